@@ -40,13 +40,20 @@ export function readStoredMessage(row: ChatMessageRow): ChatUiMessage | null {
     ...message,
     id: row.id,
     role: row.role,
-    ...(isPlainObject(metadata) && { metadata }),
+    ...(isPlainObject(metadata) && { metadata: withReadableAttachments(metadata) }),
     parts: parts.filter(isPart),
   };
 }
 
+function withReadableAttachments(metadata: Record<string, unknown>): Record<string, unknown> {
+  const { attachments, ...others } = metadata;
+  if (Array.isArray(attachments)) return { ...others, attachments: attachments.filter(isPlainObject) };
+  return others;
+}
+
 function isPart(part: unknown): part is ChatMessagePart {
   if (!isPlainObject(part) || typeof part.type !== 'string') return false;
+  if (part.type === 'text' || part.type === 'reasoning') return typeof part.text === 'string';
   return !part.type.startsWith('data-') || isPlainObject(part.data);
 }
 
