@@ -1,6 +1,6 @@
 import { NOTE_BATCH_SEPARATOR, WIKI_INGESTION_BATCH_MAX_CHARS } from '../constants.ts';
 import type { IngestedNotes, WikiIngestionJob } from './job-store.ts';
-import type { NoteSource, NoteSources } from './note-sources.ts';
+import { type NoteSource, type NoteSources, UnreadableNote } from './note-sources.ts';
 
 /** Notes that the agent gets together. */
 export interface WikiBatch {
@@ -19,7 +19,7 @@ export function unprocessedNotes(job: WikiIngestionJob): string[] {
 
 /**
  * Takes notes until their texts are long enough. Those that are gone, have no text, or are in the wiki as they are get
- * marked as skipped. The batch is empty when nothing is left.
+ * marked as skipped, and those that can't be read as failed. The batch is empty when nothing is left.
  */
 export async function buildNextBatch(
   job: WikiIngestionJob,
@@ -31,7 +31,13 @@ export async function buildNextBatch(
   const notes: NoteSource[] = [];
   for (const id of unprocessedNotes(job)) {
     signal.throwIfAborted();
-    const note = await sources.read(id);
+    const note = await sources.read(id).catch((error) => {
+      if (!(error instanceof UnreadableNote)) throw error;
+      console.warn(`[WikiIngestion] The note ${id} can't be read:`, error.cause);
+      job.failedNotes.push({ noteId: id, title: error.title, error: error.message });
+      return undefined;
+    });
+    if (note === undefined) continue;
     if (!note?.hasMeaningfulContent || ingested[id]?.text === note.hashes.text) {
       job.skippedNoteIds.push(id);
       continue;

@@ -7,6 +7,7 @@ import { disposeCodexServer } from '#main/models/codex/app-server.ts';
 import { createTestLibrary, type TestLibrary } from '#main/notes/test-library.ts';
 import { createSecrets } from '#platform/secrets/key-file.ts';
 import { type ScriptedCodex, type ScriptedTurn, startCodex } from '#tests/services/codex.ts';
+import { buildNoteSourcePacket } from '../agent/source-packet.ts';
 import {
   LONGEST_WAIT_MS,
   NOTE_PART_MAX_CHARS,
@@ -29,6 +30,7 @@ import {
 } from './builds.ts';
 import { readJob } from './job-store.ts';
 
+vi.mock('../agent/source-packet.ts', { spy: true });
 /** Stands for the disk. */
 vi.mock('#main/foundation/files/replace-file.ts', { spy: true });
 
@@ -149,6 +151,23 @@ test('sends a long note in parts, and tells of notes that the agent leaves out',
     { noteId: 'other', title: 'other', error: 'Codex produced no wiki article changes' },
   ]);
   expect(turns()).toBe(4);
+});
+
+test('goes past a note that can’t be read, and stops where none can be', async () => {
+  for (const id of ['a', 'b', 'c']) await addNote(id, `Text of ${id}`);
+  codex.act = goodAgent;
+  vi.mocked(buildNoteSourcePacket).mockRejectedValueOnce(new RangeError('Maximum call stack size exceeded'));
+  await startWikiBuild(CHOICE);
+  await ended();
+  expect(getWikiProgress()).toMatchObject({ state: 'completed', completed: 2, failed: 1 });
+  expect(getWikiProgress().failures).toEqual([
+    { noteId: 'a', title: 'a', error: 'Maximum call stack size exceeded' },
+  ]);
+
+  await library.store.execute('ALTER TABLE note_components RENAME TO gone');
+  await startWikiBuild(CHOICE);
+  await ended();
+  expect(getWikiProgress()).toMatchObject({ state: 'failed', completed: 0, failed: 0 });
 });
 
 test('goes on where it was ended, and counts what the agent had written by then', async () => {

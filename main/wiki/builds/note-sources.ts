@@ -5,6 +5,7 @@ import { sql } from '#main/database/store/sql.ts';
 import { getDataStore } from '#main/database/store/swappable-data-store.ts';
 import { DatabaseService } from '#main/notes/database-service.ts';
 import type { Folder } from '#shared/notes/folder.ts';
+import { isDiskFailure } from '../agent/page-writer.ts';
 import { buildNoteSourcePacket, hashPacketMarkdown, type NoteSourcePacket } from '../agent/source-packet.ts';
 import type { IngestedNotes } from './job-store.ts';
 
@@ -33,6 +34,16 @@ export interface NoteSource extends NoteSourcePacket {
   readonly hashes: IngestedNotes[string];
 }
 
+/** Nothing can be made of the note's text: that is a matter of this note alone. */
+export class UnreadableNote extends Error {
+  readonly title: string;
+
+  constructor(title: string, cause: unknown) {
+    super(cause instanceof Error ? cause.message : String(cause), { cause });
+    this.title = title;
+  }
+}
+
 type Revised = { readonly id: string; readonly updated_hlc: string };
 type Placed = Revised & { readonly folder_id: string | null };
 
@@ -48,13 +59,16 @@ export class NoteSources {
     return new NoteSources(await DatabaseService.getInstance().folders.getAllFolders());
   }
 
-  /** Null once the note is gone. */
+  /** Null once the note is gone. Fails with `UnreadableNote` where the next one may fare better. */
   async read(noteId: string): Promise<NoteSource | null> {
     const { lectureNotes, noteComponents } = DatabaseService.getInstance();
     const note = await lectureNotes.getLectureNoteById(noteId);
     if (!note) return null;
     const components = await noteComponents.getNoteComponentsByNoteId(noteId);
-    const packet = await buildNoteSourcePacket(note, components, this.#namesAbove(note.folder_id));
+    const folders = this.#namesAbove(note.folder_id);
+    const packet = await buildNoteSourcePacket(note, components, folders).catch((error) => {
+      throw isDiskFailure(error) ? error : new UnreadableNote(note.title ?? '', error);
+    });
     const hashes = { text: hashPacketMarkdown(packet.markdown), rows: this.#hashRows(note, components) };
     return { ...packet, id: noteId, title: note.title ?? '', hashes };
   }
