@@ -11,6 +11,9 @@ interface DatedRow {
   updated_at?: string;
 }
 
+/** Integers above 2^53 come as the other kind. */
+const isNumber = (value: unknown) => typeof value === 'number' || typeof value === 'bigint';
+
 /**
  * Reads notes, or the named columns of them. Where a number was once written as a date, SQLite keeps it as one, and no
  * screen could show the note. A day that was lost that way becomes the one on which the note was made.
@@ -19,9 +22,9 @@ export async function readNotes<Row extends DatedRow>(store: DataStore, query: S
   const notes = await readAll<Row>(store, query);
   for (const note of notes as DatedRow[]) {
     for (const column of ['created_at', 'updated_at'] as const) {
-      if (typeof note[column] === 'number') note[column] = String(note[column]);
+      if (isNumber(note[column])) note[column] = String(note[column]);
     }
-    if (typeof note.lecture_date === 'number') {
+    if (isNumber(note.lecture_date)) {
       note.lecture_date = toDateOnly(note.created_at ?? note.updated_at ?? '');
     }
   }

@@ -141,6 +141,16 @@ export class SearchedTexts {
     }
   }
 
+  /** One that can't be read is found nowhere, and hides no other. */
+  #readText(component: StoredText): string {
+    try {
+      return this.#textOf(component);
+    } catch (error) {
+      console.warn(`[Search] The text of ${component.id} can't be read:`, error);
+      return '';
+    }
+  }
+
   #forget(): void {
     this.#kept
       ?.then((file) => file?.close())
@@ -171,7 +181,7 @@ export class SearchedTexts {
       );
       const read = rows.map((row) => ({
         component: batch.get(row.id) as SearchedComponent,
-        text: this.#textOf(row),
+        text: this.#readText(row),
       }));
       const areKept = await file?.add(read).then(
         () => true,

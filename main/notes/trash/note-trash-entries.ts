@@ -114,12 +114,7 @@ export async function listNoteTrash(trashRoot: string, now?: number): Promise<No
 
 function describe(id: string, { deletedAt, rows }: NoteTrashEntry): NoteTrashItem {
   const [note] = rows.lecture_notes;
-  const preview = ['summary', 'meeting_notes']
-    .flatMap((type) => rows.note_components.filter(({ component_type }) => component_type === type))
-    .map((component) =>
-      getNoteComponentPlainText(component as { component_type: string; content_text: string | null }).trim(),
-    )
-    .find(Boolean);
+  const preview = previewOf(rows);
   return {
     id,
     title: (note?.title as string | null) ?? null,
@@ -128,6 +123,23 @@ function describe(id: string, { deletedAt, rows }: NoteTrashEntry): NoteTrashIte
     deletedAt,
     expiresAt: new Date(Date.parse(deletedAt) + NOTE_TRASH_RETENTION_MS).toISOString(),
   };
+}
+
+/** A note can be restored whatever its text. */
+function previewOf({ note_components }: TrashedRows): string | undefined {
+  try {
+    return ['summary', 'meeting_notes']
+      .flatMap((type) => note_components.filter(({ component_type }) => component_type === type))
+      .map((component) =>
+        getNoteComponentPlainText(
+          component as { component_type: string; content_text: string | null },
+        ).trim(),
+      )
+      .find(Boolean);
+  } catch (error) {
+    console.warn("[NoteTrash] A deleted note's text can't be read:", error);
+    return undefined;
+  }
 }
 
 export async function trashEntryIds(trashRoot: string): Promise<string[]> {

@@ -200,13 +200,20 @@ async function purgeNowAndThen(trashRoot: string): Promise<void> {
   await purgeExpiredNoteTrash(trashRoot);
 }
 
-/** The notes that another device deleted; sync marks them. A failure leaves the mark for the next time. */
+/** The notes that another device deleted; sync marks them. One that fails keeps its mark for the next time. */
 export async function captureSyncTombstonedNotes(store: DataStore, trashRoot: string): Promise<void> {
   const marks = await readAll<{ note_id: string }>(store, sql`SELECT note_id FROM note_trash_tombstones`);
+  const failures: unknown[] = [];
   for (const { note_id } of marks) {
-    await captureNoteToTrash(store, trashRoot, note_id);
-    await write(store, sql`DELETE FROM note_trash_tombstones WHERE note_id = ${note_id}`);
+    try {
+      await captureNoteToTrash(store, trashRoot, note_id);
+      await write(store, sql`DELETE FROM note_trash_tombstones WHERE note_id = ${note_id}`);
+    } catch (error) {
+      failures.push(error);
+    }
   }
+  if (failures.length > 0)
+    throw new AggregateError(failures, `${failures.length} deleted notes weren't copied`);
 }
 
 /** Notes that sync is about to remove from this device. Those of a team space stay in the cloud. */
