@@ -25,7 +25,7 @@ export const HOSTILE_TEXTS: Readonly<Record<string, string>> = {
   'cells in cells': `[${nested('td', 3000)}]`,
   'tables in tables': `[${nested('table', 3000)}]`,
   'columns in columns': `[${nested('column_group', 3000)}]`,
-  'lists without a type': `[${'['.repeat(5000)}${leaf()}${']'.repeat(5000)}]`,
+  'lists without a type': `[${block('p', `${'['.repeat(5000)}${leaf()}${']'.repeat(5000)}`)}]`,
   'a caption without end': `[${block('img', leaf(''), `"caption":[${nested('p', 3000, leaf(''))}],`)},${block('p', leaf())}]`,
   'items each one step deeper': `[${times(1000, (at) => block('p', leaf(), `"listStyleType":"disc","indent":${at + 1},`)).join()}]`,
   'items each a thousandth deeper': `[${times(1000, (at) => block('p', leaf(), `"listStyleType":"disc","indent":${at / 1000},`)).join()}]`,

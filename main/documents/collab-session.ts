@@ -9,6 +9,7 @@ import {
   type MeetingNotesDocSnapshot,
 } from '#shared/rich-text/document-snapshot.ts';
 import { joinTexts } from '#shared/rich-text/join-texts.ts';
+import { normalizeRichTextValue } from '#shared/rich-text/normalize.ts';
 import { getRecordingTimestampMs, RECORDING_TIMESTAMP_KEY } from '#shared/rich-text/recording-timestamp.ts';
 import { createSharedDocumentPlugin, SHARED_ROOT } from '#shared/rich-text/shared-document.ts';
 import {
@@ -71,11 +72,7 @@ export class MeetingNotesCollabSession {
     if (stored) {
       try {
         const session = new MeetingNotesCollabSession(noteId, initialValue, onDocUpdate, stored);
-        if (
-          serializeRichTextContentIdentity(session.value) ===
-          serializeRichTextContentIdentity(withoutOldMarkers(initialValue))
-        )
-          return session;
+        if (identityOf(session.value) === identityOf(withoutOldMarkers(initialValue))) return session;
         session.destroy();
       } catch (error) {
         console.error('[MeetingNotes] A stored document can not be opened:', error);
@@ -154,6 +151,11 @@ export class MeetingNotesCollabSession {
     } catch (error) {
       console.error('[MeetingNotes] A document of another computer can not be read:', error);
       return false;
+    }
+    // What two people did may not go together: one merged cells in rows that the other deleted.
+    const sound = normalizeRichTextValue(this.value);
+    if (sound !== this.value && identityOf(sound) !== identityOf(this.value)) {
+      this.setContent(sound);
     }
     return true;
   }
@@ -249,6 +251,8 @@ function writeInitialText(doc: Doc, noteId: string, initialValue: RichTextValue)
   doc.clientID = clientID;
   return digest.toString('base64url');
 }
+
+const identityOf = (value: RichTextValue) => serializeRichTextContentIdentity(value);
 
 /** Nobody can decide any more on a suggestion that ended with an earlier session: its text belongs to the note. */
 function withoutOldMarkers(value: RichTextValue, pending: ReadonlySet<string> = new Set()): RichTextValue {

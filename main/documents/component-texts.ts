@@ -81,8 +81,9 @@ export async function joinDownloadedComponent(
   if (!JOINED_TYPES.has(component_type)) return false;
   const [theirs, own] = [readStoredDocument(now), readStoredDocument(before)];
   if (!theirs || !own || theirs.origin !== own.origin) return false;
-  const { hasNews } = await import('./document-news.ts');
+  const { hasNews, isSoundDocument } = await import('./document-news.ts');
   if (!hasNews(own, theirs)) return true;
+  if (!isSoundDocument(theirs)) return false;
   let isJoined = false;
   await change(id, async (row, { collab }) => {
     isJoined = collab.joinDocument(own);

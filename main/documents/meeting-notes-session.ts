@@ -15,7 +15,12 @@ import type { MeetingNotesCollabOrigin, MeetingNotesCollabSession } from './coll
 import { isMeetingNotesLogOn, logMeetingNotesMainCollabEvent } from './debug-log.ts';
 import { DocumentSaver } from './document-saver.ts';
 import { storedTextOf } from './stored-body.ts';
-import { readStoredDocument, type StoredDocument, type StoredText } from './stored-document.ts';
+import {
+  readDocumentToJoin,
+  readStoredDocument,
+  type StoredDocument,
+  type StoredText,
+} from './stored-document.ts';
 import { SuggestionReviews } from './suggestion-reviews.ts';
 
 export type MeetingNotesEvent = EventName & `meetingNotes:${string}`;
@@ -198,7 +203,7 @@ export class MeetingNotesSession {
     const body = await readNoteBody(this.noteId);
     const text = body?.content_text ?? '';
     if (!body || text === this.#storedText) return;
-    const document = readStoredDocument(storedTextOf(body));
+    const document = await readDocumentToJoin(storedTextOf(body));
     if (document && (await this.takeOverDocuments([document]))) return;
     if (collab.revision !== revision || saver.isUnsaved || this.isProcessing || reviews.isPending) return;
     this.#isTakingOver = true;

@@ -38,6 +38,13 @@ export function readStoredDocument({ text, metadata }: StoredText): StoredDocume
   }
 }
 
+/** The same for a text that was downloaded, if an open note may take the document in. */
+export async function readDocumentToJoin(stored: StoredText): Promise<StoredDocument | undefined> {
+  const document = readStoredDocument(stored);
+  const { isSoundDocument } = await import('./document-news.ts');
+  return document && isSoundDocument(document) ? document : undefined;
+}
+
 /** Of the document in a component's metadata, if there is one. */
 export function readDocumentOrigin(metadata: string | null): string | undefined {
   const stored = parsePlainObject(metadata)?.document;

@@ -7,7 +7,7 @@ import { withKnownBlocks } from '#shared/rich-text/known-blocks.ts';
 import { parseStoredRichText } from '#shared/rich-text/stored.ts';
 import type { RichTextValue } from '#shared/rich-text/value.ts';
 import { getMeetingNotesService } from './registry.ts';
-import { readStoredDocument, type StoredText } from './stored-document.ts';
+import { readDocumentToJoin, readStoredDocument, type StoredText } from './stored-document.ts';
 
 /** From what a writer made the text that it brings. */
 export type KnownText =
@@ -82,13 +82,15 @@ export async function joinDownloadedText(
 ): Promise<boolean> {
   const service = getMeetingNotesService();
   const isOpen = service.isOpen(noteId);
-  const [theirs, own] = [readStoredDocument(now), readStoredDocument(before)];
-  const isSame = theirs !== undefined && own?.origin === theirs.origin;
+  const own = readStoredDocument(before);
+  const stored = readStoredDocument(now);
+  const isSame = stored !== undefined && own?.origin === stored.origin;
   if (!isOpen) {
     if (!isSame) return false;
     const { hasNews } = await import('./document-news.ts');
-    if (!hasNews(own, theirs)) return true;
+    if (!hasNews(own, stored)) return true;
   }
+  const theirs = await readDocumentToJoin(now);
   const session = await service.openForWriting(noteId);
   if (theirs && (await session.takeOverDocuments(isSame ? [theirs, own] : [theirs]))) return true;
   // Nobody knows what somebody has seen who writes in another document: what is missing there stays here.
@@ -99,6 +101,6 @@ export async function joinDownloadedText(
 
 /** Shows what others wrote into an open note, before their text may take its place in the store. */
 export async function showFetchedText(noteId: string, text: StoredText): Promise<void> {
-  const document = readStoredDocument(text);
+  const document = await readDocumentToJoin(text);
   if (document) (await getMeetingNotesService().openForWriting(noteId)).collab.joinDocument(document);
 }

@@ -87,5 +87,17 @@ export function withSoundProperties(record: Record<string, unknown>): Record<str
     if (value === undefined) delete sound[name];
     else sound[name] = value;
   }
-  return sound ?? record;
+  return withoutNobodysSuggestion(sound ?? record);
+}
+
+const SUGGESTION = 'suggestion';
+
+/** An editor takes away the text of a suggestion that names nobody. */
+function withoutNobodysSuggestion(record: Record<string, unknown>): Record<string, unknown> {
+  if (!record[SUGGESTION]) return record;
+  const isDetail = (name: string) => name.startsWith(`${SUGGESTION}_`);
+  const detail = Object.keys(record).findLast(isDetail);
+  if (!detail || (record[detail] as { userId?: unknown } | null)?.userId) return record;
+  const others = Object.entries(record).filter(([name]) => name !== SUGGESTION && !isDetail(name));
+  return Object.fromEntries(others);
 }
