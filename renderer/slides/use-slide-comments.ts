@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query';
-import { useCallback, useEffect, useMemo, useSyncExternalStore } from 'react';
+import { useCallback, useEffect, useMemo, useRef, useSyncExternalStore } from 'react';
 import { describeUnsaved } from '#renderer/documents/describe-unsaved.ts';
 import { registerPendingSave } from '#renderer/documents/pending-saves.ts';
 import { showSaveFailure } from '#renderer/documents/save-failure-toast.tsx';
@@ -129,12 +129,15 @@ export function useSlideComments(noteId: string, slidesComponentId: string | und
     },
     [place],
   );
+  const latest = useRef(data);
+  latest.current = data;
+  // The same one while comments come and go: the open comment would close with another.
   const updateCommentText = useCallback(
     (id: string, text: string) => {
-      const stored = data?.find((row) => row.id === id);
+      const stored = latest.current?.find((row) => row.id === id);
       edits.type(place, id, text, stored && (stored.content_text ?? ''));
     },
-    [place, data],
+    [place],
   );
   const deleteComment = useCallback((id: string) => void edits.remove(place, id), [place]);
   return useMemo(
