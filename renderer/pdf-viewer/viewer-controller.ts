@@ -2,6 +2,7 @@ import type { PDFDocumentProxy, PDFWorker } from 'pdfjs-dist';
 import { AnnotationEditors } from './annotation-editors.ts';
 import { type AnnotationTool, CURSOR, FREE_TEXT } from './annotation-tools.ts';
 import { keepFitted } from './keep-fitted.ts';
+import { letFocusGo } from './let-focus-go.ts';
 import { NewerPdfs } from './newer-pdf.ts';
 import { closePdf, openPdf } from './open-pdf.ts';
 import { COMMENT_LAYER_CLASS } from './page-overlay.ts';
@@ -200,6 +201,7 @@ export class PdfViewerController {
     }
     window.addEventListener('keyup', worked, { signal });
     keepFitted(container, viewer, signal);
+    letFocusGo(container, () => this.#finishStrokes(), signal);
   }
 
   /** While the user scrolls, pages pass many a second: what shows them, or what belongs to them, follows more calmly. */
@@ -395,9 +397,13 @@ export class PdfViewerController {
   /** What is drawn and written so far becomes part of the next save; false while the user is drawing. */
   takeUnfinished(): boolean {
     if (this.#isPointerDown) return false;
-    this.#editors?.finishStrokes(this.#document?.numPages ?? 0);
+    this.#finishStrokes();
     this.#editors?.takeWrittenText();
     return true;
+  }
+
+  #finishStrokes(): void {
+    this.#editors?.finishStrokes(this.#document?.numPages ?? 0);
   }
 
   /** Also a text that still has the caret. */

@@ -121,6 +121,53 @@ test('whoever writes while slides are added to the note goes on writing', async 
   await expect.poll(() => text().first().innerText()).toBe(`Before${words} and after`);
 });
 
+test('after writing or drawing on a slide, the next words go where the user presses', async () => {
+  const { page } = program;
+  const memo = text().first();
+  const title = page.getByPlaceholder('New note').first();
+  const slide = await pageOfPdf(1).boundingBox();
+  if (!slide) throw new Error('The slide is not on the screen');
+  const [left, top] = [slide.x + 80, slide.y + 80];
+  // The empty page below its text belongs to the memo.
+  const pressBelowMemo = async () => {
+    const lines = await memo.boundingBox();
+    if (lines) await page.mouse.click(lines.x + 40, lines.y + lines.height + 10);
+  };
+
+  await pageOfPdf(1).hover();
+  await button('Text (T)').click();
+  await page.locator('.annotationEditorLayer.freetextEditing').first().waitFor({ state: 'attached' });
+  await page.mouse.click(left, top);
+  await page.locator('.freeTextEditor .internal:focus').waitFor();
+  await page.keyboard.type('On the slide');
+  await pressBelowMemo();
+  await page.keyboard.type(' vcx');
+  await page.keyboard.press('Backspace');
+  await expect.poll(() => memo.innerText()).toMatch(/ and after vc$/);
+  expect(await page.locator('.freeTextEditor').innerText()).toBe('On the slide');
+
+  await button('Draw (P)').click();
+  await page.locator('.annotationEditorLayer.inkEditing').first().waitFor({ state: 'attached' });
+  const draw = async (from: number, to: number) => {
+    await page.mouse.move(left + from, top + 40 + from);
+    await page.mouse.down();
+    await page.mouse.move(left + to, top + 40 + to, { steps: 10 });
+    await page.mouse.up();
+  };
+  await draw(0, 50);
+  await title.click();
+  await page.keyboard.press('End');
+  await page.keyboard.type(' vt');
+  expect(await title.inputValue()).toBe('Seeds vt');
+  // The next line begins inside the frame of the last one, and doesn't move it.
+  const first = await page.locator('.inkEditor').boundingBox();
+  await draw(20, 60);
+  await title.click();
+  await expect.poll(() => page.locator('.inkEditor').count()).toBe(2);
+  expect(await page.locator('.inkEditor').first().boundingBox()).toEqual(first);
+  await button('Cursor (V)').click();
+});
+
 test('a picture that is dropped into the text stands there, and not on the slides as well', async () => {
   const picture = path.join(program.session.folder, 'board.png');
   writeFileSync(picture, PNG.sync.write(new PNG({ width: 30, height: 20 })));

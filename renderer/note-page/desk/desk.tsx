@@ -103,7 +103,10 @@ export const Desk = memo(function Desk(props: DeskProps) {
       {activeTab === 'transcript' ? (
         <DeskTranscript noteId={noteId} transcript={transcript} search={search} scrollArea={scrollArea} />
       ) : (
-        <div className="min-h-0 flex-1 overflow-y-auto border-t [scrollbar-gutter:stable] has-[[data-over-text]:not(:empty)]:scroll-pb-24">
+        <div
+          className="min-h-0 flex-1 overflow-y-auto border-t [scrollbar-gutter:stable] has-[[data-over-text]:not(:empty)]:scroll-pb-24"
+          data-note-scroller
+        >
           {activeTab === null && <EmptyDesk addableTabs={addableTabs} onAddTab={onAddTab} />}
           {activeTab === 'summary' && (
             <DeskText>
