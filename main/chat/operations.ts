@@ -4,6 +4,7 @@ import { forbidProgram, listAllowedPrograms } from './programs/allowed-programs.
 import { forgetCodexThreads } from './routes/codex-threads.ts';
 import { deleteLastAbortedMessages, getUiHistory } from './sessions/messages.ts';
 import { createSession, deleteSession, getSessions, updateSession } from './sessions/sessions.ts';
+import { endAnswerOfSession } from './turns/open-answers.ts';
 import { abortRequest, abortRequestsOfSession, startRequest } from './turns/requests.ts';
 import { createAnswerEvents, toWindowMessages } from './turns/window-chunks.ts';
 import type { ApiKeyStore } from './web-apis/key-store.ts';
@@ -16,6 +17,7 @@ export function setupChatHandlers(): void {
     async deleteSession(_caller, sessionId) {
       // What it writes last would else come after the deletion.
       await abortRequestsOfSession(sessionId);
+      endAnswerOfSession(sessionId);
       await deleteSession(sessionId);
       void forgetCodexThreads([sessionId]);
     },

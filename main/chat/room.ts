@@ -8,6 +8,7 @@ import {
   forgetCodexThreadsOfDeletedChats,
 } from './routes/codex-threads.ts';
 import { addChatToolSource } from './tools/tool-source.ts';
+import { endOpenAnswers } from './turns/open-answers.ts';
 import { abortAllRequests, abortRequestsOfAccount } from './turns/requests.ts';
 import { API_KEYS } from './web-apis/settings.ts';
 
@@ -18,9 +19,17 @@ export const chat = (marketplaces: Marketplaces): Room => ({
     setupChatHandlers();
     setupChatTools(core, marketplaces);
   },
-  cleanUps: { chatStreams: abortAllRequests },
+  cleanUps: {
+    async chatStreams() {
+      await abortAllRequests();
+      endOpenAnswers();
+    },
+  },
   finishLeftWork: [forgetCodexThreadsOfDeletedChats],
-  endLongWork: abortRequestsOfAccount,
+  async endLongWork(accountId) {
+    await abortRequestsOfAccount(accountId);
+    endOpenAnswers(accountId);
+  },
   removeAccountData: forgetCodexThreadsOfAccount,
 });
 

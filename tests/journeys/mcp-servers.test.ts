@@ -7,6 +7,8 @@ import { soon, withProgram } from '#tests/with-program.ts';
 
 const everythingServer = path.resolve('node_modules/@modelcontextprotocol/server-everything/dist/index.js');
 
+const pageServer = path.resolve('main/extensions/mcp/fixtures/page-server.ts');
+
 const program = withProgram({ cloud: true });
 let guarded: GuardedMcpServer;
 /** Where the browser was sent. */
@@ -89,6 +91,33 @@ test('a bundle from a file asks for its folder, which chat can then read', async
   await page.getByRole('textbox').last().fill('What is in my lecture files?');
   await page.keyboard.press('Enter');
   await page.getByText(/There is .*ferns\.txt/).waitFor();
+});
+
+test('a page that a server has opened is there still when the user says yes to a click', async () => {
+  const { page, cloud } = program;
+  await program.signIn();
+  await openServers();
+  await button('Add a server').click();
+  await page.getByLabel('Command').fill(process.execPath);
+  await page.getByLabel('Arguments').fill(pageServer);
+  await inDialog('Connect').click();
+  await row('Connected').waitFor();
+  const steps = ['open', 'press', 'press'];
+  cloud.models.answer = ({ purpose, toolResults, deferredTools, tools }) => {
+    if (purpose !== 'chat') return 'Clicks';
+    const step = steps[toolResults.length];
+    const name = [...tools, ...deferredTools].find((tool) => tool.includes(`__${step}_`)) ?? '';
+    return step
+      ? { search: 'browser', toolCalls: [{ name, input: {} }] }
+      : `It says ${JSON.stringify(toolResults.at(-1)?.output)}`;
+  };
+  await button('Chat').first().click();
+  await page.getByRole('textbox').last().fill('Open the page and press twice');
+  await page.keyboard.press('Enter');
+  await button(/^Run in/).click();
+  await soon(() => expect(cloud.models.calls.at(-1)?.toolResults).toHaveLength(2));
+  await button(/^Run in/).click();
+  await page.getByText(/It says .*with 2 clicks/).waitFor();
 });
 
 test('a bundle of the marketplace is set up in the chat that needs it, which then goes on', async () => {

@@ -22,7 +22,13 @@ export interface ChatToolContext extends ChatScope {
    * with the search of its provider, `toolSearch`.
    */
   readonly toolSearch: 'orvo' | 'openai';
+  /** Of this turn. */
   readonly abortSignal: AbortSignal;
+  /**
+   * Aborts when the answer is over. That may be some turns later: each approval that it waits for ends one. For what a tool
+   * has to find as an earlier call has left it.
+   */
+  readonly answerSignal: AbortSignal;
 }
 
 /** What a source gives for one turn. */

@@ -5,6 +5,7 @@ import { type ModelAnswer, modelRefusal } from '#tests/services/model-endpoint.t
 import { addUiMessage } from '../sessions/messages.ts';
 import { type ChatTest, createChatTest } from '../test-chat.ts';
 import { addChatToolSource } from '../tools/tool-source.ts';
+import { endOpenAnswers } from './open-answers.ts';
 import { abortRequestsOfAccount } from './requests.ts';
 
 let chat: ChatTest;
@@ -314,6 +315,60 @@ test('what was done after a yes is stored before the answer goes on', async () =
   expect(await chat.stream({ sessionId: id, messages }).ended).toBe('done');
   expect(stored).toMatchObject({ state: 'output-available', output: 'Sent' });
   expect(await shown(id)).toEqual(['Send it', 'It is on its way.']);
+  takeOut();
+});
+
+test('what an answer is connected to stays while it waits for a yes, and ends when it is over', async () => {
+  const signals: AbortSignal[] = [];
+  const post = dynamicTool({
+    description: 'Posts',
+    inputSchema: jsonSchema({ type: 'object' }),
+    needsApproval: true,
+    execute: async () => 'Posted',
+  });
+  const takeOut = addChatToolSource({
+    name: 'Post',
+    open({ answerSignal }) {
+      signals.push(answerSignal);
+      return { tools: { post }, toolMetadata: [], alwaysActive: ['post'] };
+    },
+  });
+  chat.cloud.models.answer = ({ purpose, toolResults }) =>
+    purpose === 'chat' && toolResults.length < 2 ? { toolCalls: [{ name: 'post', input: {} }] } : 'Done.';
+  const wait = async () => {
+    const id = await chat.newChat();
+    expect(await chat.ask(id, 'Post it').ended).toBe('done');
+    expect(signals.at(-1)?.aborted).toBe(false);
+    return id;
+  };
+  const agree = async (id: string) => {
+    const [asked, card] = await chat.messages(id);
+    const parts = card?.parts.map((part) =>
+      'approval' in part && part.approval
+        ? { ...part, approval: { ...part.approval, approved: true } }
+        : part,
+    );
+    return chat.stream({ sessionId: id, messages: [asked, { ...card, parts }] as ChatUiMessage[] }).ended;
+  };
+  const id = await wait();
+  expect(await agree(id)).toBe('done');
+  expect(signals[1]).toBe(signals[0]);
+  expect(signals[0]?.aborted).toBe(false);
+  expect(await agree(id)).toBe('done');
+  expect(signals[2]).toBe(signals[0]);
+  await vi.waitFor(() => expect(signals[0]?.aborted).toBe(true));
+
+  const ways: ((id: string) => unknown)[] = [
+    (asked) => chat.ask(asked, 'Something else').ended,
+    (deleted) => chat.call('deleteSession', deleted),
+    () => endOpenAnswers(null),
+  ];
+  for (const end of ways) {
+    const waiting = await wait();
+    const signal = signals.at(-1);
+    await end(waiting);
+    expect(signal?.aborted).toBe(true);
+  }
   takeOut();
 });
 

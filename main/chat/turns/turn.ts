@@ -30,6 +30,7 @@ import { nameUnnamedSession } from '../titles/session-title.ts';
 import { openTurnTools, type TurnTools } from '../tools/turn-tools.ts';
 import { type AnswerJob, streamAnswer } from './answer.ts';
 import { type AnsweredCalls, answerCalls, runApprovedCalls, withoutOutcome } from './approved-calls.ts';
+import { openAnswer } from './open-answers.ts';
 import { denyWaitingCalls, isWaitingForApproval } from './settled-calls.ts';
 import type { AnswerEvents } from './window-chunks.ts';
 
@@ -67,11 +68,22 @@ export async function runTurn(request: TurnRequest): Promise<void> {
 
   const windowGone = new AbortController();
   const signal = AbortSignal.any([request.signal, windowGone.signal]);
+  const whole = openAnswer(session.id, task.calls !== undefined);
+  const endWhole = () => whole.abort();
+  signal.addEventListener('abort', endWhole);
+  let isWaiting = false;
   let tools: Promise<TurnTools> | undefined;
   const openTools = () => {
     const { id: sessionId, note_id: noteId } = session;
     const toolSearch = isNativeModel(modelId) ? 'openai' : 'orvo';
-    tools ??= openTurnTools({ sessionId, noteId, ...scope, toolSearch, abortSignal: signal });
+    tools ??= openTurnTools({
+      sessionId,
+      noteId,
+      ...scope,
+      toolSearch,
+      abortSignal: signal,
+      answerSignal: whole.signal,
+    });
     return tools;
   };
 
@@ -103,7 +115,10 @@ export async function runTurn(request: TurnRequest): Promise<void> {
           undefined;
       },
       onBegun: () => nameUnnamedSession(session, task.history.messages),
-      save: task.save,
+      save(message, status, hasBegun) {
+        isWaiting = message.parts.some(isWaitingForApproval);
+        return task.save(message, status, hasBegun);
+      },
       keep: task.keep,
       // The user's own agents work to their end: what they do on this computer isn't half done then.
       onWindowGone: () => {
@@ -112,6 +127,8 @@ export async function runTurn(request: TurnRequest): Promise<void> {
     });
     await finish?.();
   } finally {
+    signal.removeEventListener('abort', endWhole);
+    if (!isWaiting || signal.aborted) endWhole();
     await (await tools)?.close();
   }
 }

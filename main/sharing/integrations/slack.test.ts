@@ -153,6 +153,7 @@ test('a chat sends the note that was named, else the one that it is about', asyn
       sessionId: 'chat',
       toolSearch: 'orvo',
       abortSignal: new AbortController().signal,
+      answerSignal: new AbortController().signal,
     });
   const call = (tools: ToolSet, name: string, input: object) =>
     device.run(() => tools[name]?.execute?.(input as never, { toolCallId: '1', messages: [] }));

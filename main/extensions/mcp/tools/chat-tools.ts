@@ -19,30 +19,33 @@ import { toModelSchema } from './input-schema.ts';
 import { oneLine } from './one-line.ts';
 import { toToolInfo } from './tool-info.ts';
 
+/** What an answer is connected to. It finds its servers again as it has left them when it goes on after an approval. */
+type Connections = Map<string, Connection & { readonly life: AbortSignal }>;
+const connectionsOfAnswers = new WeakMap<AbortSignal, Connections>();
+
 interface OpenedServer extends ServerReport {
   readonly toolSet?: ToolSet;
 }
 
 /**
- * The tools of all servers that are turned on, for one turn of a chat. They are connected side by side, so that one that is
+ * The tools of all servers that are turned on, for a chat's answer. They are connected side by side, so that one that is
  * slow holds up no other; one that can't be had costs its own tools, and the model is told.
  */
 export async function openChatTools(
   registry: McpRegistry,
-  { toolSearch, abortSignal }: Pick<ChatToolContext, 'toolSearch' | 'abortSignal'>,
+  { toolSearch, answerSignal }: Pick<ChatToolContext, 'toolSearch' | 'answerSignal'>,
   program: ConnectOptions['program'],
 ): Promise<ChatTurnTools> {
-  const end = new AbortController();
-  const turn = AbortSignal.any([abortSignal, end.signal]);
+  const connections: Connections = connectionsOfAnswers.get(answerSignal) ?? new Map();
+  connectionsOfAnswers.set(answerSignal, connections);
   const enabled = registry.store.servers().filter((server) => server.enabled);
   const servers = await Promise.all(
-    enabled.map((server) => openServer(registry, server, { program, signal: turn })),
+    enabled.map((server) => openServer(registry, server, { program, signal: answerSignal }, connections)),
   );
   return {
     tools: Object.assign({}, ...servers.map(({ toolSet }) => toolSet)),
     toolMetadata: servers.flatMap(({ tools = [] }) => tools.map(toMetadata)),
     instructions: chatInstructions(servers, toolSearch),
-    close: () => end.abort(),
   };
 }
 
@@ -58,6 +61,7 @@ async function openServer(
   registry: McpRegistry,
   server: StoredServer,
   { program, signal }: ConnectOptions,
+  connections: Connections,
 ): Promise<OpenedServer> {
   const { id, name } = server;
   const askForSignIn = (): OpenedServer => {
@@ -68,10 +72,12 @@ async function openServer(
   if (registry.needsSignIn(server)) return askForSignIn();
   const limit = new AbortController();
   const timer = setTimeout(() => limit.abort(), CHAT_CONNECT_TIMEOUT_MS);
-  const life = AbortSignal.any([signal, limit.signal, registry.connectionLife(id)]);
+  // Kept here: once it is over, the registry has another one.
+  const serverLife = registry.connectionLife(id);
+  const life = AbortSignal.any([signal, limit.signal, serverLife]);
   try {
-    const { client } = await connect(registry, server, { program, signal: life });
-    const listed = await listTools(client, life);
+    const { client, listed } = await reach(registry, server, { program, signal: life }, connections);
+    life.throwIfAborted();
     const tools = listed.flatMap((tool) => toToolInfo(server, tool) ?? []);
     registry.setStatus(id, 'connected', 'Connected');
     return {
@@ -82,6 +88,7 @@ async function openServer(
     };
   } catch (error) {
     if (signal.aborted) return { name, problem: 'was not waited for' };
+    if (serverLife.aborted) return { name, problem: 'was turned off or changed just now' };
     if (isUnauthorized(server, error)) return askForSignIn();
     const seconds = CHAT_CONNECT_TIMEOUT_MS / 1000;
     const message = limit.signal.aborted
@@ -93,6 +100,28 @@ async function openServer(
   } finally {
     clearTimeout(timer);
   }
+}
+
+/** Over the connection that the answer has already, if that still holds. */
+async function reach(
+  registry: McpRegistry,
+  server: StoredServer,
+  options: ConnectOptions,
+  connections: Connections,
+): Promise<{ client: Connection['client']; listed: ListedTool[] }> {
+  const { signal } = options;
+  const earlier = connections.get(server.id);
+  if (earlier && !earlier.life.aborted) {
+    try {
+      return { client: earlier.client, listed: await listTools(earlier.client, signal) };
+    } catch (error) {
+      if (signal.aborted) throw error;
+      earlier.close();
+    }
+  }
+  const connection = await connect(registry, server, options);
+  connections.set(server.id, { ...connection, life: signal });
+  return { client: connection.client, listed: await listTools(connection.client, signal) };
 }
 
 function toToolSet(
