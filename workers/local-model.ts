@@ -11,11 +11,14 @@ import type {
   ToLlamaWorker,
 } from '#main/models/local/worker-messages.ts';
 import { CodedError } from '#shared/coded-error.ts';
+import { repeatsItself } from './repeated-text.ts';
 
 const DEFAULT_CONTEXT_SIZE = 32_768;
 const DEFAULT_MAX_TOKENS = 2048;
 /** The library cuts messages so that a tenth of the context stays free for the answer. */
 const SHARE_FOR_MESSAGES = 0.9;
+/** How many letters come between two looks at whether the text goes round in circles. */
+const LETTERS_BETWEEN_LOOKS = 200;
 
 let llama: Llama | undefined;
 let model: LlamaModel | undefined;
@@ -59,6 +62,16 @@ async function runCompletion(requestId: string, options: LlamaCompletionOptions)
   updateStatus('generating');
   const request = new AbortController();
   activeRequests.set(requestId, request);
+  const circle = new AbortController();
+  let text = '';
+  let seen = 0;
+  const addText = (content: string) => {
+    tell({ type: 'chunk', requestId, content });
+    text += content;
+    if (text.length < seen + LETTERS_BETWEEN_LOOKS) return;
+    seen = text.length;
+    if (repeatsItself(text)) circle.abort();
+  };
   try {
     const { history, prompt } = readConversation(options.messages);
     if (!fits(options.messages, session.sequence.contextSize)) {
@@ -66,14 +79,21 @@ async function runCompletion(requestId: string, options: LlamaCompletionOptions)
     }
     // Nothing of an earlier request may be left: it may have been about another note.
     session.setChatHistory(history);
-    const fullResponse = await session.prompt(prompt, {
+    const wanted = options.maxTokens ?? DEFAULT_MAX_TOKENS;
+    const room = roomForAnswer(options.messages, session.sequence.contextSize);
+    const { responseText, stopReason } = await session.promptWithMeta(prompt, {
       ...(options.temperature !== undefined && { temperature: options.temperature }),
-      maxTokens: options.maxTokens ?? DEFAULT_MAX_TOKENS,
-      signal: request.signal,
+      // Beyond it the library forgets the question, and the model writes on without end.
+      maxTokens: Math.min(wanted, room),
+      signal: AbortSignal.any([request.signal, circle.signal]),
       stopOnAbortSignal: true,
-      onTextChunk: (content) => tell({ type: 'chunk', requestId, content }),
+      onTextChunk: addText,
     });
-    tell({ type: 'done', requestId, fullResponse });
+    const isFull = stopReason === 'maxTokens' && room < wanted;
+    if (!request.signal.aborted && (isFull || circle.signal.aborted)) {
+      throw new CodedError('LOCAL_MODEL_REPLY_ENDLESS');
+    }
+    tell({ type: 'done', requestId, fullResponse: responseText });
   } catch (error) {
     if (request.signal.aborted) {
       console.log('[LlamaWorker] Request aborted:', requestId);
@@ -89,12 +109,18 @@ async function runCompletion(requestId: string, options: LlamaCompletionOptions)
   }
 }
 
+const countTokens = (messages: readonly LlamaMessage[]) =>
+  messages.reduce((sum, { content }) => sum + (model?.tokenize(content).length ?? 0), 0);
+
 /** Earlier turns may be forgotten, but of a text that is to be summarised the model would see its end only. */
 function fits(messages: readonly LlamaMessage[], contextSize: number): boolean {
   const needed = messages.filter((message) => message.role === 'system' || message === messages.at(-1));
-  const tokens = needed.reduce((sum, { content }) => sum + (model?.tokenize(content).length ?? 0), 0);
-  return tokens <= contextSize * SHARE_FOR_MESSAGES;
+  return countTokens(needed) <= contextSize * SHARE_FOR_MESSAGES;
 }
+
+/** In tokens. */
+const roomForAnswer = (messages: readonly LlamaMessage[], contextSize: number) =>
+  Math.floor(Math.max(contextSize - countTokens(messages), contextSize * (1 - SHARE_FOR_MESSAGES)));
 
 function readConversation(messages: readonly LlamaMessage[]): { history: ChatHistoryItem[]; prompt: string } {
   const system = messages.find(({ role }) => role === 'system');

@@ -43,6 +43,7 @@ const CODE_TEXTS: Readonly<Record<string, string>> = {
   RATE_LIMITED: 'sidebar:rateLimitedError',
   MODEL_SERVER_AWAY: 'common:modelServerAway',
   MODEL_SERVER_REFUSED_KEY: 'common:modelServerRefusedKey',
+  LOCAL_MODEL_REPLY_ENDLESS: 'common:localModelReplyEndless',
   LOCAL_MODEL_STOPPED: 'common:localModelStopped',
   LOCAL_MODEL_TEXT_TOO_LONG: 'common:localModelTextTooLong',
   CLAUDE_DISABLED: 'common:claudeDisabled',

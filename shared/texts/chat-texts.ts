@@ -5,6 +5,7 @@ const ERROR_KEYS: Readonly<Record<string, string>> = {
   CLAUDE_DISABLED: 'common:claudeDisabled',
   CLAUDE_MODEL_UNAVAILABLE: 'common:claudeModelUnavailable',
   CLAUDE_REQUEST_FAILED: 'common:claudeRequestFailed',
+  LOCAL_MODEL_REPLY_ENDLESS: 'common:localModelReplyEndless',
   LOCAL_MODEL_STOPPED: 'common:localModelStopped',
   LOCAL_MODEL_TEXT_TOO_LONG: 'common:localModelTextTooLong',
   MODEL_SERVER_AWAY: 'common:modelServerAway',

@@ -106,6 +106,16 @@ describe.skipIf(!hasSmallModel)(`with the small model of ${SMALL_MODEL}`, { time
     await expect(ask(long)).rejects.toMatchObject({ code: 'LOCAL_MODEL_TEXT_TOO_LONG' });
   });
 
+  it('ends a text that goes round in circles, or fills the context, as a failure', async () => {
+    const endless = { code: 'LOCAL_MODEL_REPLY_ENDLESS' };
+    await expect(ask(LONG, 65_536)).rejects.toMatchObject(endless);
+    service.stopLlamaWorker();
+    await service.initLlamaContext(256);
+    await expect(ask(LONG, 65_536)).rejects.toMatchObject(endless);
+    // Who wants no more has all of it.
+    expect(await ask(LONG, 20)).not.toBe('');
+  });
+
   it('goes when nobody needs it, and comes back', async () => {
     open({ inactivityMs: 300, inactivityCheckMs: 20 });
     // Checks that fall into a long answer change nothing.

@@ -207,6 +207,33 @@ test('a summary that is aborted, or whose account is left, is not saved', async 
   }
 });
 
+test('a summary ends with its note, and one that its server has cut leaves the stored one alone', async () => {
+  notes.cloud.models.answer = () => 'All of it.';
+  await summarize();
+  notes.events.length = 0;
+  const end = { choices: [{ index: 0, delta: { content: 'Half a' }, finish_reason: 'length' }] };
+  notes.cloud.models.answer = () =>
+    new Response(`data: ${JSON.stringify(end)}\n\ndata: [DONE]\n\n`, {
+      headers: { 'content-type': 'text/event-stream' },
+    });
+  expect(await summarize()).toMatchObject({ saved: false });
+  expect(errors()).toEqual(['SUMMARY_REPLY_INCOMPLETE']);
+  expect(await summaryText()).toBe('All of it.');
+
+  notes.events.length = 0;
+  notes.cloud.models.answer = async function* () {
+    yield 'Half a';
+    await notes.inNotes(() =>
+      DatabaseService.getInstance().lectureNotes.updateLectureNote(noteId, { title: 'Heat' }),
+    );
+    yield ' summary';
+    await notes.inNotes(() => DatabaseService.getInstance().lectureNotes.deleteLectureNote(noteId));
+    await new Promise(() => {});
+  };
+  expect(await summarize()).toMatchObject({ saved: false });
+  expect(errors()).toEqual(['SUMMARY_ABORTED']);
+});
+
 test('a detailed summary has a purpose of its own and is asked of the chosen model', async () => {
   settingsStorage.set('modelPreferences', 'summary.modelId', 'orvo/vesk');
   settingsStorage.set('aiSettings', 'settings', { maxMode: true, detailedSummary: true });

@@ -4,13 +4,15 @@ import {
   getAccountOperationContext,
   runAccountBackgroundOperation,
 } from '#main/database/operation-context.ts';
+import { onStoreChange } from '#main/database/store/store-changes.ts';
 import { captureDataStore } from '#main/database/store/swappable-data-store.ts';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
 import { supportsOrvoCloudV2Catalog } from '#main/models/catalog/stored-catalog.ts';
 import { NoteComponentsRepository } from '#main/notes/components/note-components-repository.ts';
 import { readMergedKeywordPrompt } from '#main/notes/keywords/keyword-prompt.ts';
+import { LectureNotesRepository } from '#main/notes/library/lecture-notes-repository.ts';
 import { CodedError } from '#shared/coded-error.ts';
-import { Emitter } from '#shared/emitter.ts';
+import { Emitter, type Stop } from '#shared/emitter.ts';
 import { findDisplayComponentByType } from '#shared/notes/component-order.ts';
 import type { NoteComponentRow } from '#shared/notes/note-component.ts';
 import type { SummaryStartResult, SummaryStreamEvents } from '#shared/notes/summary.ts';
@@ -108,13 +110,17 @@ export async function startNoteSummary(
       signal: AbortSignal.any([stop.signal, ...(signal ? [signal] : [])]),
       onSaved: () => summaries.emit('saved', noteId),
     });
+    const unwatch = onceDeleted(new LectureNotesRepository(store), note, () => stop.abort());
     const completion = runForNoPage(() => runAccountBackgroundOperation(() => writer.run()))
       .catch((error): SummaryRunOutcome => {
         console.error('[streamSummary] The summary could not run:', error);
         writer.tellError(error);
         return { saved: false, error };
       })
-      .finally(() => activeSummaries.delete(key));
+      .finally(() => {
+        unwatch();
+        activeSummaries.delete(key);
+      });
     return {
       result: { success: true, componentId: target.component.id, ...unreadSlides(slides) },
       completion,
@@ -128,6 +134,22 @@ export async function startNoteSummary(
     throw error;
   }
 }
+
+/** Nobody reads its summary any more, and the next one may wait for the same model. */
+const onceDeleted = (
+  notes: LectureNotesRepository,
+  { accountId, noteId }: { accountId: string | null; noteId: string },
+  end: () => void,
+): Stop =>
+  onStoreChange((change) => {
+    if (change.accountId !== accountId || !change.noteIds.includes(noteId)) return;
+    if (!change.tables.includes('lecture_notes')) return;
+    notes.getLectureNoteById(noteId).then(
+      (found) => found ?? end(),
+      // The account has closed meanwhile, which ends it as well.
+      () => {},
+    );
+  });
 
 async function describeMissingSource(
   components: NoteComponentsRepository,

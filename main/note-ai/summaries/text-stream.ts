@@ -33,7 +33,8 @@ export async function streamTextToCallbacks(
   for await (const part of stream) {
     if (part.type === 'error') fail(errorOf(part.error));
     if (part.type === 'abort') throw new DOMException('The operation was aborted.', 'AbortError');
-    if (part.type === 'finish') isComplete = tellsItsEnd(part);
+    // One that has reached its limit was cut.
+    if (part.type === 'finish') isComplete = tellsItsEnd(part) && part.finishReason !== 'length';
     if (part.type !== 'text-delta') continue;
     if (!hasText) callbacks.onStatus?.('streaming');
     hasText = true;

@@ -36,6 +36,8 @@ export const deGeneral: Translation<typeof enGeneral> = {
     'Der Server dieses Modells antwortet nicht. Prüfe, ob er läuft und von hier aus erreichbar ist.',
   modelServerRefusedKey:
     'Der Server dieses Modells nimmt den API-Schlüssel nicht an. Vielleicht ist er abgelaufen: Gib in den Einstellungen einen neuen ein.',
+  localModelReplyEndless:
+    'Das Modell auf diesem Computer kam zu keinem Ende. Versuche es noch einmal oder wähle ein anderes Modell.',
   localModelStopped:
     'Das Modell auf diesem Computer hat aufgehört, vielleicht weil der Arbeitsspeicher nicht reicht. Schließe andere Programme und versuche es erneut, oder wähle ein anderes Modell.',
   modelRequired: 'Dafür braucht es ein Modell. Wähle zuerst eines aus oder lade es herunter.',

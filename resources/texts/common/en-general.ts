@@ -35,6 +35,8 @@ export const enGeneral = {
     "The server of this model doesn't answer. Check that it's running and can be reached from here.",
   modelServerRefusedKey:
     "The server of this model doesn't accept the API key. It may have expired: enter a new one in the settings.",
+  localModelReplyEndless:
+    'The model on this computer didn’t come to an end. Try again, or choose another model.',
   localModelStopped:
     'The model on this computer stopped, perhaps for lack of memory. Close other programs and try again, or choose another model.',
   modelRequired: 'This needs a model. Choose or download one first.',

@@ -36,6 +36,8 @@ export const esGeneral: Translation<typeof enGeneral> = {
     'El servidor de este modelo no responde. Comprueba que esté en marcha y sea accesible desde aquí.',
   modelServerRefusedKey:
     'El servidor de este modelo no acepta la clave de API. Puede que haya caducado: introduce una nueva en los ajustes.',
+  localModelReplyEndless:
+    'El modelo de este ordenador no llegó a terminar. Inténtalo de nuevo o elige otro modelo.',
   localModelStopped:
     'El modelo de este ordenador se detuvo, quizá por falta de memoria. Cierra otros programas y vuelve a intentarlo, o elige otro modelo.',
   modelRequired: 'Esto necesita un modelo. Elige o descarga uno primero.',

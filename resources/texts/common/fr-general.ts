@@ -35,6 +35,8 @@ export const frGeneral: Translation<typeof enGeneral> = {
   modelServerAway: 'Le serveur de ce modèle ne répond pas. Vérifiez qu’il est en marche et accessible d’ici.',
   modelServerRefusedKey:
     'Le serveur de ce modèle n’accepte pas la clé API. Elle a peut-être expiré : saisissez-en une nouvelle dans les réglages.',
+  localModelReplyEndless:
+    'Le modèle de cet ordinateur n’est pas arrivé au bout. Réessayez ou choisissez un autre modèle.',
   localModelStopped:
     'Le modèle de cet ordinateur s’est arrêté, peut-être par manque de mémoire. Fermez d’autres programmes et réessayez, ou choisissez un autre modèle.',
   modelRequired: 'Il faut un modèle pour cela. Choisissez-en un ou téléchargez-en un d’abord.',

@@ -36,6 +36,8 @@ export const itGeneral: Translation<typeof enGeneral> = {
     'Il server di questo modello non risponde. Controlla che sia in funzione e raggiungibile da qui.',
   modelServerRefusedKey:
     'Il server di questo modello non accetta la chiave API. Forse è scaduta: inseriscine una nuova nelle impostazioni.',
+  localModelReplyEndless:
+    'Il modello su questo computer non è arrivato alla fine. Riprova o scegli un altro modello.',
   localModelStopped:
     'Il modello su questo computer si è fermato, forse per mancanza di memoria. Chiudi altri programmi e riprova, oppure scegli un altro modello.',
   modelRequired: 'Serve un modello. Scegline o scaricane prima uno.',

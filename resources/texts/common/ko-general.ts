@@ -36,6 +36,8 @@ export const koGeneral: Translation<typeof enGeneral> = {
     '이 모델의 서버가 응답하지 않습니다. 서버가 실행 중이고 여기에서 연결할 수 있는지 확인해 주세요.',
   modelServerRefusedKey:
     '이 모델의 서버가 API 키를 받아들이지 않습니다. 만료되었을 수 있으니 설정에서 새 키를 입력해 주세요.',
+  localModelReplyEndless:
+    '이 컴퓨터의 모델이 글을 끝맺지 못했습니다. 다시 시도하거나 다른 모델을 선택해 주세요.',
   localModelStopped:
     '이 컴퓨터의 모델이 멈췄습니다. 메모리가 부족할 수 있습니다. 다른 프로그램을 닫고 다시 시도하거나 다른 모델을 선택해 주세요.',
   modelRequired: '모델이 필요합니다. 먼저 모델을 선택하거나 다운로드해 주세요.',

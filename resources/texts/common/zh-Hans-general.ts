@@ -32,6 +32,7 @@ export const zhHansGeneral: Translation<typeof enGeneral> = {
   localModelTextTooLong: '文字太长，本机模型无法处理。请选择其他模型，或减少文字。',
   modelServerAway: '此模型的服务器没有响应。请确认服务器正在运行，并且可以从这里连接。',
   modelServerRefusedKey: '此模型的服务器不接受该 API 密钥。密钥可能已过期，请在设置中输入新的密钥。',
+  localModelReplyEndless: '本机模型没能写完。请重试，或选择其他模型。',
   localModelStopped: '本机模型已停止，可能是内存不足。请关闭其他程序后重试，或选择其他模型。',
   modelRequired: '此功能需要模型。请先选择或下载一个。',
   signOutServerPending: '你已在此设备上退出登录。服务器恢复连接后会完成退出。',

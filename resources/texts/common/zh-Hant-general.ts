@@ -32,6 +32,7 @@ export const zhHantGeneral: Translation<typeof enGeneral> = {
   localModelTextTooLong: '文字太長，本機模型無法處理。請選擇其他模型，或減少文字。',
   modelServerAway: '此模型的伺服器沒有回應。請確認伺服器正在執行，且可以從這裡連線。',
   modelServerRefusedKey: '此模型的伺服器不接受該 API 金鑰。金鑰可能已過期，請在設定中輸入新的金鑰。',
+  localModelReplyEndless: '本機模型沒能寫完。請重試，或選擇其他模型。',
   localModelStopped: '本機模型已停止，可能是記憶體不足。請關閉其他程式後再試一次，或選擇其他模型。',
   modelRequired: '這項功能需要模型。請先選擇或下載一個。',
   signOutServerPending: '你已在此裝置上登出。伺服器恢復連線後會完成登出。',
