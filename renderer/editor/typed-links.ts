@@ -6,7 +6,7 @@ interface TypedAddress {
   url: string;
 }
 
-const SENTENCE_END = /[.,;:!?'"]+$/;
+const SENTENCE_END = /(?<![.,;:!?'"])[.,;:!?'"]+$/;
 
 /** The full stop after an address ends the sentence, not the address; neither does a bracket that it never opened. */
 function addressEnd(url: string): number {

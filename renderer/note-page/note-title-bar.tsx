@@ -36,7 +36,7 @@ export function NoteTitleBar({ noteId }: { noteId: string }) {
   useLayoutEffect(() => setText(editing.draftOf(noteId) ?? savedTitle), [editing, noteId, savedTitle]);
   const write = (typed: string) => {
     // It may grow to several lines, but pasted ones become one.
-    const title = typed.replaceAll(/\s*[\r\n]+\s*/g, ' ');
+    const title = typed.replaceAll(/(?<!\s)\s*[\r\n]\s*/g, ' ');
     editing.type(lectureNotes, noteId, title);
     setText(title);
     setNoteTitleOptimistic(noteId, title.trim() === '' ? '' : title);

@@ -21,13 +21,16 @@ export interface ParsedReleaseNotes {
   extraMarkdown: string;
 }
 
-const HEADING = /^\s{0,3}#{1,6}\s+(.*?)\s*#*\s*$/;
+const HEADING = /^\s{0,3}#{1,6}\s/;
 const ITEM = /^\s*[-*+]\s+(.*)$/;
 
 /** "### Fixed", also "## **Fixed:**" */
 function kindOf(line: string): ReleaseNotesKind | undefined {
-  const name = HEADING.exec(line)?.[1]?.replace(/[*_:]/g, '').trim().toLowerCase();
-  if (!name) return undefined;
+  if (!HEADING.test(line)) return undefined;
+  const name = line
+    .replace(/[#*_:]/g, '')
+    .trim()
+    .toLowerCase();
   return (Object.keys(KINDS) as ReleaseNotesKind[]).find((kind) =>
     (KINDS[kind] as readonly string[]).includes(name),
   );

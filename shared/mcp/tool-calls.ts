@@ -35,7 +35,7 @@ function coerce(name: string, text: string, type: unknown): unknown {
 }
 
 /** "0x10" and "Infinity" are numbers to JavaScript, and nobody means them here. */
-const DECIMAL = /^\s*[+-]?(\d+\.?\d*|\.\d+)(e[+-]?\d+)?\s*$/i;
+const DECIMAL = /^\s*[+-]?(?:\d+(?:\.\d*)?|\.\d+)(e[+-]?\d+)?\s*$/i;
 
 /** Of several types that of a text, which fits as it is, else the first that isn't "null". */
 function declaredType(inputSchema: unknown, name: string): unknown {

@@ -91,12 +91,15 @@ export function markdownLimit(milliseconds = MARKDOWN_TIME_MS): Extension {
     },
   };
   return {
-    document: { null: containers },
+    document: { ...triedAt('*+->0123456789', containers), null: containers },
     flow: { null: lines },
-    text: Object.fromEntries([...'!$&*<[\\]_`~'].map((sign) => [sign.charCodeAt(0), marks])),
+    text: triedAt('!$&*<[\\]_`~', marks),
     insideSpan: { null: [marks] },
   };
 }
+
+const triedAt = (signs: string, construct: Construct) =>
+  Object.fromEntries([...signs].map((sign) => [sign.charCodeAt(0), construct]));
 
 /** How many lists and quotes are open, counted on from line to line. */
 class ContainerDepth {

@@ -10,7 +10,7 @@ const SECTION_LENGTH = 2000;
 const DEFINITION = /^[ \t>*+\-\d.)]*\[[^\]\n]+\]:/m;
 /** Raw HTML that ends at a marker of its own, not at the next blank line. */
 const OPEN_HTML = /<(?:script|pre|style|textarea|\?|!\[CDATA\[|![a-z]|!--(?!.*-->))/i;
-const FENCE = /^((?:[ \t]|[-+*>]|\d+[.)])*)(`{3,}|~{3,}|\${2,})(.*)$/;
+const FENCE = /^((?:[ \t]|[-+*>]|\d+[.)])*)(`{3,}|~{3,}|\${2,})([\s\S]*)$/;
 const FENCE_INDENT = /^ {0,3}$/;
 const TOP_LEVEL_TEXT = /^[^\s\-+*\d>]/;
 const LIST_ITEM = /^ {0,3}(?:[-+*]|\d+[.)])(?:\s|$)/;

@@ -74,7 +74,7 @@ export const MARKDOWN_READ_OPTIONS: ReadOptions = {
 const writeMath = mathToMarkdown().handlers?.inlineMath as Handle;
 
 const writeInlineMath: Handle = (node: InlineMath, parent, state, info) => {
-  const value = node.value.trim().replace(/\s*\n\s*/g, ' ');
+  const value = node.value.trim().replace(/(?<!\s)\s*\n\s*/g, ' ');
   const inCell = state.stack.includes('tableCell');
   // A cell ends at the next pipe, also inside a formula.
   const safe = inCell ? value.replaceAll('\\|', '\\Vert ').replaceAll('|', '\\vert ').trimEnd() : value;

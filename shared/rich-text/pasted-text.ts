@@ -13,7 +13,7 @@ export function pastedTextToRichText(text: string): RichTextValue {
 }
 
 /** What nobody writes who doesn't mean markdown. In "x**2**n" the stars are a power. */
-const MARKED = /(?<![a-z\d])\*\*(?=[^\s*])[^*\n]*[^\s*]\*\*(?![a-z\d])|\[[^\]\n]+\]\(https?:\/\/[^\s)]+\)/i;
+const MARKED = /(?<![a-z\d])\*\*(?=[^\s*])[^*\n]*[^\s*]\*\*(?![a-z\d])|\[[^[\]\n]+\]\(https?:\/\/[^\s)]+\)/i;
 
 export function isMarkdownText(text: string): boolean {
   return MARKED.test(text);
@@ -96,7 +96,7 @@ const HEADING = /^ {0,3}#{1,6}[ \t]+\S/;
 const FENCE = /^\s*(`{3,}|~{3,})[^`]*$/;
 const LIST_ITEM = /^\s*(?:[-*+]|\d{1,9}[.)])[ \t]+\S/;
 const INDENTED = /^(?: {2}|\t)\s*\S/;
-const TABLE_RULE = /^\s*\|?\s*:?-+:?\s*(?:\|\s*:?-+:?\s*)*\|?\s*$/;
+const TABLE_RULE = /^\s*(?:\|\s*)?:?-+:?\s*(?:\|\s*:?-+:?\s*)*(?:\|\s*)?$/;
 
 /** Where the markdown that begins at a line ends; that line itself when it is none. */
 function endOfMarkdown(lines: readonly string[], start: number): number {

@@ -23,7 +23,7 @@ async function htmlText(html: string): Promise<string> {
   const lines = html.replace(/<br\s*\/?>|<\/(?:p|div|h[1-6]|li|tr|blockquote|pre)>/gi, '$&\n');
   const { document } = parseHTML(`<!doctype html><html><body>${lines}</body></html>`);
   for (const hidden of document.querySelectorAll('script, style, title')) hidden.remove();
-  return (document.body.textContent ?? '').replace(/[^\S\n]*\n\s*/g, '\n').trim();
+  return (document.body.textContent ?? '').replace(/(?<![^\S\n])[^\S\n]*\n\s*/g, '\n').trim();
 }
 
 const isHtml = ({ filetype, mimetype }: SlackData) => filetype === 'quip' || mimetype === 'text/html';

@@ -55,5 +55,5 @@ export function isNeverRunCli(file: string): boolean {
     .basename(file)
     .toLowerCase()
     .replace(/\.exe$/, '');
-  return NEVER_RUN.has(name) || NEVER_RUN.has(name.replace(/[-.\d]+$/, ''));
+  return NEVER_RUN.has(name) || NEVER_RUN.has(name.replace(/(?<![-.\d])[-.\d]+$/, ''));
 }

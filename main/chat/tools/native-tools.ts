@@ -22,7 +22,7 @@ export function mcpToolNamespaces(
     let namespace = ofServers.get(serverName);
     if (!namespace) {
       const taken = new Set([...ofServers.values()].map(({ name }) => name));
-      const base = serverName.replace(/[^A-Za-z0-9_-]+/g, '_').replace(/^_+|_+$/g, '') || 'mcp';
+      const base = serverName.replace(/[^A-Za-z0-9_-]+/g, '_').replace(/^_+|(?<!_)_+$/g, '') || 'mcp';
       let name = base;
       for (let number = 2; taken.has(name); number++) name = `${base}_${number}`;
       namespace = { name, description: `Tools of ${serverName}, a service the user connected to Orvo.` };

@@ -10,7 +10,8 @@ export interface HtmlRoot {
   end: number;
 }
 
-const TAG = /<(\/?)([a-z][\w:-]*)([^>]*)>/gi;
+/** One that is never closed reaches to the end, or each of thousands would be looked up to there. */
+const TAG = /<(\/?)([a-z][\w:-]*)([^>]*)(?:>|$)/gi;
 const ATTRIBUTE = /([\w:-]+)(?:\s*=\s*(?:"([^"]*)"|'([^']*)'|([^\s"'>]+)))?/g;
 
 /** An element that is never closed is left out, and so is text between the elements. */
@@ -20,6 +21,7 @@ export function parseTopLevelRoots(html: string): HtmlRoot[] {
   let root: HtmlRoot | undefined;
   for (const match of html.matchAll(TAG)) {
     const [openTag, slash, name = '', rest = ''] = match;
+    if (!openTag.endsWith('>')) break;
     const end = match.index + openTag.length;
     if (slash) {
       if (depth === 0) continue;

@@ -89,7 +89,7 @@ export function parseSpeakerSummariesResponse(
   const json = responseText
     .trim()
     .replace(/^```(?:json)?\s*/, '')
-    .replace(/\s*```$/, '');
+    .replace(/(?<!\s)\s*```$/, '');
   let answer: unknown;
   try {
     answer = JSON.parse(json);

@@ -11,7 +11,7 @@ const EMPHASIS = /(?<![\w*])(\*{1,3}|_{1,3}|`)(?=\S)(.+?)(?<=\S)\1(?![\w*])/g;
 const QUOTES = /^(?:"([^"]*)"|'(.*)'|“(.*)”|‘(.*)’|„(.*)[“”]|«(.*)»|「(.*)」|『(.*)』|《(.*)》)$/;
 const LABEL =
   /^\**(?:(?:(?:note|session|chat) )?title|(?:세션 )?제목|タイトル|标题|標題|titel|título|titre|titolo)\**\s*[:：]\s*\**\s*/i;
-const TRAILING_PUNCTUATION = /[\s.,;:!…。、，；：]+$/;
+const TRAILING_PUNCTUATION = /(?<![\s.,;:!…。、，；：])[\s.,;:!…。、，；：]+$/;
 
 /** Empty when nothing is left. */
 export function cleanGeneratedTitle(rawTitle: string): string {

@@ -15,7 +15,7 @@ export function convertAlignedSegments(segments: readonly AlignedSegment[]): Tra
 /** Recognisers put spaces around punctuation. */
 export function cleanTokenizedText(text: string): string {
   return text
-    .replace(/\s+(?=[.,!?;:'")\]}])/g, '')
+    .replace(/(?<!\s)\s+(?=[.,!?;:'")\]}])/g, '')
     .replace(/(?<=[[({])\s+/g, '')
     .replace(/\s{2,}/g, ' ')
     .trim();
@@ -46,5 +46,5 @@ export function applySpeakerOffset<Spoken extends { speaker?: string }>(
 
 /** A recogniser whose numbers went bad writes nothing else. */
 export function isExclamationOnly(text: string): boolean {
-  return /^[\s!]*!+[\s!]*$/.test(text);
+  return /^\s*![\s!]*$/.test(text);
 }

@@ -41,7 +41,7 @@ export class SyncBlobDownloadError extends Error {
 
   constructor(status: number, reply: string) {
     super(`Failed to download sync blob bytes: HTTP ${status}`);
-    this.isObjectMissing = status === 404 && /<Code>\s*([^<]*?)\s*<\/Code>/.exec(reply)?.[1] === 'NoSuchKey';
+    this.isObjectMissing = status === 404 && /<Code>([^<]*)<\/Code>/.exec(reply)?.[1]?.trim() === 'NoSuchKey';
   }
 }
 

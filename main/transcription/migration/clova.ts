@@ -14,7 +14,7 @@ import { clockMs, estimateSpeechMs, withoutByteOrderMark } from './migrated-note
 
 /** The address of the service, alone in its line. */
 const FOOTER = /^(https?:\/\/)?clovanote\.[\w./-]+$/i;
-const BLOCK_HEADER = /^(.+?)\s+(?:(\d{1,2}):)?(\d{1,2}):(\d{2})$/;
+const BLOCK_HEADER = /^(.*\S)\s+(?:(\d{1,2}):)?(\d{1,2}):(\d{2})$/;
 const DATE_LINE =
   /^(\d{4})\s*[.년/-]\s*(\d{1,2})\s*[.월/-]\s*(\d{1,2})(?:\D*?(오전|오후|AM|PM))?(?:\D*?(\d{1,2}):(\d{2}))?/i;
 

@@ -58,7 +58,7 @@ function readTextFile(name: string, extension: string, text: string): MigratedNo
   // Comments in code look the same. Every second part lies between two fences.
   const parts = text.split(/^ {0,3}(?:```|~~~).*$/m);
   const withoutCode = parts.filter((_, index) => index % 2 === 0).join('\n');
-  const heading = /^ {0,3}#{1,6}[ \t]+(.*?)[ \t#]*$/m.exec(withoutCode)?.[1];
+  const heading = /^ {0,3}#{1,6}[ \t]+(.*)/m.exec(withoutCode)?.[1]?.replace(/(?<![ \t#])[ \t#]+$/, '');
   return { title: heading || titleOfFile(name), dateMs: null, noteMarkdown: text };
 }
 

@@ -45,7 +45,7 @@ const LABELS: Readonly<Record<string, string>> = {
 };
 
 /** "Notion__search_pages_1a2b3c4d": the server, its tool, and what tells servers of one name apart. */
-const NAMESPACED = /^(.+?)__(.+)$/;
+const NAMESPACED = /^(.+?)__(.+)/;
 const HASH = /_[0-9a-f]{8}$/;
 
 /** "search_pages", "searchPages" → "Search Pages". */

@@ -7,7 +7,7 @@ export interface WikiCitation {
   title: string;
 }
 
-const LINK = String.raw`\[([^\]]+)\]\(((?!https?:\/\/)[^\s()]+\.md)\)`;
+const LINK = String.raw`\[([^[\]]+)\]\(((?!https?:\/\/)[^\s()]+\.md)\)`;
 const links = () => new RegExp(LINK, 'g');
 
 /** Each article once, in the order in which the answer names them. */
@@ -52,10 +52,16 @@ const CITATION_LINE = new RegExp(
   String.raw`^\s*(?:[-*+]\s+|\d+[.)]\s+)?\(?(?:${LINK}${BETWEEN})+\)?[.。]?\s*$`,
 );
 
+/** Of the end of a line only so much is looked at: the time for it grows with the square. */
+const LONGEST_RUN = 2000;
+
+const isCitationLine = (line = '') => line.length <= LONGEST_RUN && CITATION_LINE.test(line);
+
 function withoutTrailingLinks(line: string): string {
-  const run = TRAILING_RUN.exec(line);
+  const start = Math.max(line.length - LONGEST_RUN, 0);
+  const run = TRAILING_RUN.exec(line.slice(start));
   if (!run) return line;
-  const before = line.slice(0, run.index);
+  const before = line.slice(0, start + run.index);
   if (TRAILING_CUE.test(before))
     return before
       .replace(TRAILING_CUE, '$1')
@@ -75,7 +81,7 @@ export function stripTrailingWikiCitations(markdown: string): string {
     for (let next = place + 1; next < lines.length; next++) {
       const below = lines[next];
       if (isBlank(below)) continue;
-      if (!CITATION_LINE.test(below ?? '')) break;
+      if (!isCitationLine(below)) break;
       lines[next] = undefined;
       hasCitations = true;
     }
@@ -84,7 +90,7 @@ export function stripTrailingWikiCitations(markdown: string): string {
   for (let place = lines.length - 1; place >= 0; place--) {
     const line = lines[place];
     if (isBlank(line)) continue;
-    if (!CITATION_LINE.test(line ?? '')) break;
+    if (!isCitationLine(line)) break;
     lines[place] = undefined;
   }
   return lines
@@ -95,6 +101,6 @@ export function stripTrailingWikiCitations(markdown: string): string {
 
 /** A link into the wiki's folder leads nowhere in a chat: its text stays. */
 export const stripNonWebLinks = (markdown: string): string =>
-  markdown.replace(/(?<!!)\[([^\]]+)\]\(([^\s()]+)\)/g, (link, text: string, href: string) =>
+  markdown.replace(/(?<!!)\[([^[\]]+)\]\(([^\s()]+)\)/g, (link, text: string, href: string) =>
     /^(?:https?|mailto):/i.test(href) && safeLinkAddress(href) ? link : text,
   );

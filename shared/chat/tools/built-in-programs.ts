@@ -75,7 +75,7 @@ const JQ: ReadonlySet<string> = new Set(['--jq', '-q']);
 function leadsToOtherHost(argument: string, command: string): boolean {
   const value = argument.replace(/^-[^=]*=/, '');
   if (/^https:\/\/(gist\.)?github\.com\//.test(value)) return false;
-  return /:\/\/|@.*:/.test(value) || (command !== 'api' && /\/.*\//.test(value));
+  return /:\/\/|@[^@\n]*:/.test(value) || (command !== 'api' && /\/.*\//.test(value));
 }
 
 const BUILT_IN_PROGRAMS: readonly BuiltInProgram[] = [
