@@ -93,6 +93,7 @@ async function answer(
     headers: ownHeaders(headers),
     body: JSON.stringify({
       ...rest,
+      messages: withoutOutsidePictures(body.messages),
       model: wanted.gatewayModel,
       ...(Array.isArray(body.tools) && { tools: body.tools.map(toStrictTool) }),
     }),
@@ -109,6 +110,27 @@ function parseBody(text: string): Body {
     if (isPlainObject(body)) return body;
   } catch {}
   throw new PluginAiError('INVALID_REQUEST', 'Invalid AI request body');
+}
+
+/**
+ * The model's provider would load a picture from its address, and with it tell that server whatever the plugin has put there:
+ * also one that may not reach the network itself. So an address is only read, as a text.
+ */
+export function withoutOutsidePictures(messages: unknown): unknown {
+  if (!Array.isArray(messages)) return messages;
+  return messages.map((message: unknown) =>
+    isPlainObject(message) && Array.isArray(message.content)
+      ? { ...message, content: message.content.map(readOutsidePicture) }
+      : message,
+  );
+}
+
+function readOutsidePicture(part: unknown): unknown {
+  if (!isPlainObject(part) || !('image_url' in part)) return part;
+  const { image_url: image } = part;
+  const address = isPlainObject(image) ? image.url : image;
+  if (typeof address === 'string' && /^data:/i.test(address)) return part;
+  return { type: 'text', text: typeof address === 'string' ? address : '' };
 }
 
 /** Who asks is Orvo's to say. */
