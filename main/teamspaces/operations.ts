@@ -3,8 +3,10 @@ import { createDomainHandlers, type DomainHandlers } from '#bridge/server/regist
 import { currentAccountId } from '#main/accounts/current-account.ts';
 import { getAccountOperationContext } from '#main/database/operation-context.ts';
 import { getDataStore } from '#main/database/store/swappable-data-store.ts';
+import { markPicturesOfOthers } from '#main/documents/pictures-of-others.ts';
 import { DatabaseService } from '#main/notes/database-service.ts';
 import { hasCode } from '#shared/coded-error.ts';
+import { listChannelNotes } from './channel-notes.ts';
 import { moveWorkspaceToPersonal, workspaceMoveFolderName } from './move-to-personal.ts';
 import type { TeamspaceService } from './teamspace-service.ts';
 import type { WorkspaceWatchRegistry } from './watch-registry.ts';
@@ -62,8 +64,11 @@ export function setupTeamspaceHandlers(
     watch: ({ sender }, subscriptionId) => watchers.watch(sender, subscriptionId),
     unwatch: ({ sender }, subscriptionId) => watchers.unwatch(sender, subscriptionId),
     moveFolderName: (_caller, workspaceId) => workspaceMoveFolderName(store(), workspaceId),
-    moveToPersonal: async (_caller, workspaceId, defaultChannel) =>
-      moveWorkspaceToPersonal(store(), workspaceId, moveActor(), defaultChannel),
+    async moveToPersonal(_caller, workspaceId, defaultChannel) {
+      const actor = moveActor();
+      await markPicturesOfOthers(await listChannelNotes(store(), { workspaceId }));
+      return moveWorkspaceToPersonal(store(), workspaceId, actor, defaultChannel);
+    },
   };
   createDomainHandlers('workspaces', workspaceHandlers, {
     // A window still lets go of an account that has just been signed out.
@@ -91,8 +96,15 @@ export function setupTeamspaceHandlers(
     revokeInvite: (_caller, ...invitation) => service.revokeInvite(...invitation),
     invitations: (_caller, spaceId) => service.listSpaceInvites(spaceId),
     ensureSync: async () => currentAccountId() !== null && sync.ensure(),
-    moveNote: async (_caller, noteId, spaceId) => teamspaces.moveNoteToSpace(noteId, spaceId, moveActor()),
-    moveFolder: async (_caller, folderId, spaceId) =>
-      teamspaces.moveFolderToSpace(folderId, spaceId, moveActor()),
+    async moveNote(_caller, noteId, spaceId) {
+      const actor = moveActor();
+      if (spaceId === null) await markPicturesOfOthers(await listChannelNotes(store(), { noteId }));
+      await teamspaces.moveNoteToSpace(noteId, spaceId, actor);
+    },
+    async moveFolder(_caller, folderId, spaceId) {
+      const actor = moveActor();
+      if (spaceId === null) await markPicturesOfOthers(await listChannelNotes(store(), { folderId }));
+      await teamspaces.moveFolderToSpace(folderId, spaceId, actor);
+    },
   });
 }

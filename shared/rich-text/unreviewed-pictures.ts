@@ -4,6 +4,14 @@ import type { RichTextValue } from './value.ts';
 /** What asks its server as soon as it is shown. */
 const LOADING_TYPES = new Set(['img', 'video', 'audio']);
 
+/** Whether it would ask a server of others by itself. */
+export function asksOutside(text: RichTextValue): boolean {
+  return elementsOf(text).some(
+    ([{ type, url, unreviewed }]) =>
+      LOADING_TYPES.has(type) && !unreviewed && /^\s*(?:https?:|\/\/)/i.test(String(url)),
+  );
+}
+
 /**
  * Nobody looks at what a model, a plugin or a program from outside writes without a review: pictures that it brings in are
  * marked, and wait for a click; so are films and sounds. Writing one again, as rewritten texts do, is no review either.

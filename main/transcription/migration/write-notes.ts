@@ -11,6 +11,7 @@ import { replaceEntries, setSpeakerDisplayName } from '#main/notes/transcripts/t
 import { CREATED_LECTURE_NOTE_TYPE } from '#shared/notes/lecture-note.ts';
 import { NOTE_MEMO_COMPONENT_TYPE, NOTE_MEMO_TITLE } from '#shared/notes/note-memo.ts';
 import { serializeStoredRichText } from '#shared/rich-text/stored.ts';
+import { markNewPictures } from '#shared/rich-text/unreviewed-pictures.ts';
 import { getLocalDateString } from '#shared/texts/dates.ts';
 import type { TranscriptEntry } from '#shared/transcript/entry.ts';
 import type { MigratedNoteInput } from './migrated-note.ts';
@@ -75,7 +76,8 @@ export async function writeMigratedNote(input: MigratedNoteInput, noteId?: strin
 
 async function storedTextOf(markdown = ''): Promise<string | null> {
   if (markdown.trim() === '') return null;
-  return serializeStoredRichText(await readMarkdown(markdown));
+  // Whoever made the file may have put addresses in it that tell who reads it.
+  return serializeStoredRichText(markNewPictures(await readMarkdown(markdown), []));
 }
 
 async function addText(
