@@ -29,6 +29,7 @@ export function acquireCollabDocLifecycle(
   const initialization = binding.initialize().catch((error: unknown) => {
     if (error instanceof Error && error.message === 'already connected') return;
     console.error(`[NoteEditor] Could not connect ${editorId}:`, error);
+    throw error;
   });
   const lifecycle: CollabDocLifecycle = { refs: 1, binding, initialization };
   lifecycles.set(editor, lifecycle);

@@ -1,7 +1,12 @@
+import { yTextToSlateElement } from '@slate-yjs/core';
 import { createPlateEditor, Plate, type PlateEditor, useEditorSelector } from 'platejs/react';
 import { type Ref, useEffect, useImperativeHandle, useMemo, useRef, useState } from 'react';
+import { XmlText } from 'yjs';
 import { registerPendingEdit } from '#renderer/documents/pending-saves.ts';
+import { TextBoundary } from '#renderer/kit/text-boundary.tsx';
 import { normalizeRichTextValue } from '#shared/rich-text/normalize.ts';
+import { extractPlainTextFromRichText } from '#shared/rich-text/plain-text.ts';
+import { SHARED_ROOT } from '#shared/rich-text/shared-document.ts';
 import {
   createEmptyRichTextValue,
   isEmptyRichTextValue,
@@ -54,8 +59,24 @@ export interface NoteEditorProps {
   contentClassName?: string;
 }
 
-/** A long text shows its beginning at once: an editor takes longer to make than the text to read in. */
+/** The editor of one text, or its letters alone when no editor can show it. Those are never saved. */
 export function NoteEditor(props: NoteEditorProps) {
+  const { editorId, resetKey = editorId, value, collab, className } = props;
+  const letters = () => extractPlainTextFromRichText((collab && readSharedText(collab)) || value);
+  return (
+    <TextBoundary letters={letters} version={collab?.doc ?? resetKey} isEditor className={className}>
+      <EarlyEditor {...props} />
+    </TextBoundary>
+  );
+}
+
+function readSharedText({ doc }: NoteCollabConfig): unknown {
+  const root = doc.get(SHARED_ROOT, XmlText);
+  return root.length > 0 && yTextToSlateElement(root).children;
+}
+
+/** A long text shows its beginning at once: an editor takes longer to make than the text to read in. */
+function EarlyEditor(props: NoteEditorProps) {
   const { value, collab, enableMarkdownStreaming, className = '', contentClassName = '' } = props;
   // What is written into from elsewhere has to be there from the first moment.
   const isOnlyRead = !collab && !enableMarkdownStreaming;
@@ -175,6 +196,8 @@ interface SharedText {
   /** Before its editor is drawn, a long text shows its beginning here too. */
   isThere: boolean;
   text: RichTextValue;
+  /** The document can't be shown. */
+  error?: unknown;
 }
 
 function useCollaboration(
@@ -188,20 +211,27 @@ function useCollaboration(
     let stop = () => {};
     const lifecycle = acquireCollabDocLifecycle(editor, () => createCollabBinding(editor, collab), editorId);
     let isLeft = false;
-    void lifecycle.initialization.then(() => {
-      if (isLeft) return;
-      const text = editor.children as RichTextValue;
-      const isLong = text.length > FIRST_BLOCKS;
-      setShared({ editor, isThere: !isLong, text });
-      if (isLong) stop = onceDrawn(() => setShared({ editor, isThere: true, text }));
-    });
+    void lifecycle.initialization.then(
+      () => {
+        if (isLeft) return;
+        const text = editor.children as RichTextValue;
+        const isLong = text.length > FIRST_BLOCKS;
+        setShared({ editor, isThere: !isLong, text });
+        if (isLong) stop = onceDrawn(() => setShared({ editor, isThere: true, text }));
+      },
+      (error: unknown) => {
+        if (!isLeft) setShared({ editor, isThere: false, text: [], error });
+      },
+    );
     return () => {
       isLeft = true;
       stop();
       releaseCollabDocLifecycle(editor, lifecycle);
     };
   }, [editor, editorId, collab]);
-  return shared?.editor === editor ? shared : {};
+  if (shared?.editor !== editor) return {};
+  if (shared.error) throw shared.error;
+  return shared;
 }
 
 function useEditorReady(editor: PlateEditor, onEditorReady: NoteEditorProps['onEditorReady']): void {

@@ -2,19 +2,20 @@ import 'katex/dist/katex.min.css';
 import './markdown.css';
 import type { PhrasingContent, Root } from 'mdast';
 import ReactMarkdown, { type Components } from 'react-markdown';
-import rehypeKatex from 'rehype-katex';
 import rehypeRaw from 'rehype-raw';
 import rehypeSanitize, { defaultSchema } from 'rehype-sanitize';
+import type { Processor } from 'unified';
 import { SKIP, visit } from 'unist-util-visit';
 import { preprocessMath } from '#shared/rich-text/markdown-math.ts';
 import { MARKDOWN_READ_OPTIONS } from '#shared/rich-text/markdown-syntax.ts';
 import { cn } from './class-names.ts';
 import { Picture } from './picture.tsx';
+import { readSoundly, typesetFormulas } from './sound-markdown.ts';
+import { TextBoundary } from './text-boundary.tsx';
 
 /** Reads what the note editor reads: its tables, formulas and Korean emphasis. */
-function noteSyntax(this: { data(): object }): void {
-  const { extensions, mdastExtensions } = MARKDOWN_READ_OPTIONS;
-  Object.assign(this.data(), { micromarkExtensions: extensions, fromMarkdownExtensions: mdastExtensions });
+function noteSyntax(this: Processor): void {
+  readSoundly(this, () => MARKDOWN_READ_OPTIONS);
 }
 
 /** Language models put blanks inside the asterisks, which then mark nothing by the plain rules. */
@@ -52,13 +53,15 @@ const COMPONENTS: Components = {
 export function MarkdownText({ content, className }: { content: string; className?: string | undefined }) {
   return (
     <div className={cn('markdown select-text', className)}>
-      <ReactMarkdown
-        remarkPlugins={[noteSyntax, looseStrong]}
-        rehypePlugins={[rehypeRaw, [rehypeSanitize, ALLOWED], rehypeKatex]}
-        components={COMPONENTS}
-      >
-        {preprocessMath(content)}
-      </ReactMarkdown>
+      <TextBoundary letters={() => content} version={content}>
+        <ReactMarkdown
+          remarkPlugins={[noteSyntax, looseStrong]}
+          rehypePlugins={[rehypeRaw, [rehypeSanitize, ALLOWED], typesetFormulas]}
+          components={COMPONENTS}
+        >
+          {preprocessMath(content)}
+        </ReactMarkdown>
+      </TextBoundary>
     </div>
   );
 }

@@ -1,6 +1,7 @@
 import { memo } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StatusShimmer } from '#renderer/kit/status-shimmer.tsx';
+import { TextBoundary } from '#renderer/kit/text-boundary.tsx';
 import { type ChatUiMessage, getMessageText, isToolPart, waitsForApproval } from '#shared/chat/message.ts';
 import type { TurnTime } from '../steps/use-turn-seconds.ts';
 import { ContinueResponseButton, CopyAnswerButton, RegenerateAnswerButton } from './answer-buttons.tsx';
@@ -35,6 +36,15 @@ interface MessageRowProps {
 }
 
 export const MessageRow = memo(function MessageRow(props: MessageRowProps) {
+  const { message, isLast, isAnswering } = props;
+  return (
+    <TextBoundary letters={() => getMessageText(message)} version={isLast && isAnswering}>
+      <Message {...props} />
+    </TextBoundary>
+  );
+});
+
+function Message(props: MessageRowProps) {
   const { message, actions, isLast, isAnswering, canTakeBack } = props;
   if (message.role === 'user') {
     return (
@@ -46,7 +56,7 @@ export const MessageRow = memo(function MessageRow(props: MessageRowProps) {
   }
   const isHidden = isLast && isAnswering && !hasSomethingToShow(message);
   return isHidden ? <PendingAnswer isWiki={props.isWiki} /> : <Answer {...props} />;
-});
+}
 
 const hasSomethingToShow = ({ parts }: ChatUiMessage) =>
   parts.some(

@@ -11,6 +11,17 @@ export interface CodeToken {
 
 /** Beyond this many characters colours would hold up typing. */
 const LONGEST_COLOURED_CODE = 50_000;
+/** Beyond these few, the grammars of some languages need seconds, and those of all for a line without end. */
+const LONG_CODE = 10_000;
+const SLOW_GRAMMARS = new Set(['c', 'cpp', 'arduino']);
+const LONGEST_LINE = 1000;
+/** The beginning tells which language it is: it is read by the grammars of all. */
+const GUESSED_FROM = 2000;
+
+function isSlow(lang: string, code: string): boolean {
+  if (code.length <= LONG_CODE) return false;
+  return SLOW_GRAMMARS.has(lang) || code.split('\n').some((line) => line.length > LONGEST_LINE);
+}
 
 let highlighter: Highlighter | undefined;
 let loading: Promise<void> | undefined;
@@ -50,9 +61,15 @@ export function codeText(block: { children: readonly RichTextNode[] }): string {
   return block.children.map(lettersOf).join('\n');
 }
 
+function guessLanguage(lowlight: Highlighter, code: string): string | undefined {
+  return lowlight.highlightAuto(code.slice(0, GUESSED_FROM)).data?.language;
+}
+
 function highlight(lowlight: Highlighter, lang: string, code: string): CodeToken[][] {
   if (code.length > LONGEST_COLOURED_CODE || (lang !== 'auto' && !lowlight.registered(lang))) return [];
-  const tree = lang === 'auto' ? lowlight.highlightAuto(code) : lowlight.highlight(lang, code);
+  const found = lang === 'auto' ? guessLanguage(lowlight, code) : lang;
+  if (!found || isSlow(found, code)) return [];
+  const tree = lowlight.highlight(found, code);
   const lines: CodeToken[][] = [[]];
   let column = 0;
   const add = (text: string, className: string) => {

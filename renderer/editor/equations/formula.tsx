@@ -1,5 +1,6 @@
 import type { KatexOptions } from 'katex';
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { isTypesettable, LARGEST_SIZE } from '#renderer/kit/typesettable.ts';
 
 type Typesetter = typeof import('katex').default;
 
@@ -11,6 +12,7 @@ function typesettingOptions(): KatexOptions {
     leqno: false,
     // A fresh record each time: definitions in one formula would otherwise reach the next.
     macros: { '\\f': '#1f(#2)' },
+    maxSize: LARGEST_SIZE,
     output: 'htmlAndMathml',
     strict: 'warn',
     throwOnError: false,
@@ -28,6 +30,19 @@ async function loadTypesetter(): Promise<Typesetter> {
   );
   typesetter = await loading;
   return typesetter;
+}
+
+/** One that is too much for the typesetter stays as it is written. */
+function typeset(katex: Typesetter, expression: string, target: HTMLElement): void {
+  if (isTypesettable(expression)) {
+    try {
+      katex.render(expression, target, typesettingOptions());
+      return;
+    } catch (error) {
+      console.warn('[NoteEditor] A formula could not be typeset:', error);
+    }
+  }
+  target.textContent = expression;
 }
 
 interface FormulaProps {
@@ -52,7 +67,7 @@ export function Formula({ expression, inline = false }: FormulaProps) {
     };
   }, [katex]);
   useLayoutEffect(() => {
-    if (target.current && katex) katex.render(expression, target.current, typesettingOptions());
+    if (target.current && katex) typeset(katex, expression, target.current);
   }, [expression, katex]);
   // The typesetter's own stylesheet counts for more than a plain class.
   const className = inline

@@ -25,6 +25,8 @@ export const deGeneral: Translation<typeof enGeneral> = {
   errorOccurred: 'Etwas ist schiefgegangen. Versuche es erneut.',
   loadPictureFrom: 'Bild von {{place}} laden',
   failedToLoad: 'Der Inhalt konnte nicht geladen werden',
+  onlyLetters:
+    'Dieser Text kann nicht so angezeigt werden, wie er geschrieben wurde. Du kannst seine Wörter hier lesen und kopieren, aber nicht ändern.',
   serverErrorDescription: 'Der Server konnte nicht antworten. Versuche es gleich noch einmal.',
   unknownError: 'Unbekannter Fehler',
   unexpectedError: 'Etwas ist schiefgegangen',

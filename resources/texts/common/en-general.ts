@@ -24,6 +24,8 @@ export const enGeneral = {
   errorOccurred: 'Something went wrong. Try again.',
   loadPictureFrom: 'Load the picture from {{place}}',
   failedToLoad: "Couldn't load the content",
+  onlyLetters:
+    "This text can't be shown as it was written. You can read and copy its words here, but not change them.",
   serverErrorDescription: "The server couldn't answer. Try again in a moment.",
   unknownError: 'Unknown error',
   unexpectedError: 'Something went wrong',

@@ -25,6 +25,8 @@ export const esGeneral: Translation<typeof enGeneral> = {
   errorOccurred: 'Algo salió mal. Vuelve a intentarlo.',
   loadPictureFrom: 'Cargar la imagen de {{place}}',
   failedToLoad: 'No se pudo cargar el contenido',
+  onlyLetters:
+    'Este texto no se puede mostrar tal como se escribió. Aquí puedes leer y copiar sus palabras, pero no cambiarlas.',
   serverErrorDescription: 'El servidor no pudo responder. Vuelve a intentarlo en un momento.',
   unknownError: 'Error desconocido',
   unexpectedError: 'Algo salió mal',

@@ -25,6 +25,8 @@ export const frGeneral: Translation<typeof enGeneral> = {
   errorOccurred: 'Un problème est survenu. Réessayez.',
   loadPictureFrom: 'Charger l’image depuis {{place}}',
   failedToLoad: 'Impossible de charger le contenu',
+  onlyLetters:
+    "Ce texte ne peut pas être affiché tel qu'il a été écrit. Vous pouvez lire et copier ses mots ici, mais pas les modifier.",
   serverErrorDescription: 'Le serveur n’a pas pu répondre. Réessayez dans un instant.',
   unknownError: 'Erreur inconnue',
   unexpectedError: 'Un problème est survenu',

@@ -25,6 +25,8 @@ export const itGeneral: Translation<typeof enGeneral> = {
   errorOccurred: 'Qualcosa è andato storto. Riprova.',
   loadPictureFrom: "Carica l'immagine da {{place}}",
   failedToLoad: 'Impossibile caricare il contenuto',
+  onlyLetters:
+    'Questo testo non può essere mostrato come è stato scritto. Qui puoi leggerne e copiarne le parole, ma non modificarle.',
   serverErrorDescription: 'Il server non ha potuto rispondere. Riprova tra un momento.',
   unknownError: 'Errore sconosciuto',
   unexpectedError: 'Qualcosa è andato storto',

@@ -25,6 +25,8 @@ export const jaGeneral: Translation<typeof enGeneral> = {
   errorOccurred: '問題が発生しました。もう一度お試しください。',
   loadPictureFrom: '{{place}}から画像を読み込む',
   failedToLoad: '内容を読み込めませんでした',
+  onlyLetters:
+    'このテキストは書かれたとおりに表示できません。ここでは内容を読んでコピーできますが、変更はできません。',
   serverErrorDescription: 'サーバーが応答できませんでした。しばらくしてからもう一度お試しください。',
   unknownError: '不明なエラー',
   unexpectedError: '問題が発生しました',

@@ -25,6 +25,8 @@ export const koGeneral: Translation<typeof enGeneral> = {
   errorOccurred: '문제가 발생했습니다. 다시 시도해 주세요.',
   loadPictureFrom: '{{place}}에서 이미지 불러오기',
   failedToLoad: '내용을 불러오지 못했습니다',
+  onlyLetters:
+    '이 텍스트는 작성된 형식대로 표시할 수 없습니다. 여기서 내용을 읽고 복사할 수 있지만 변경할 수는 없습니다.',
   serverErrorDescription: '서버가 응답하지 못했습니다. 잠시 후 다시 시도해 주세요.',
   unknownError: '알 수 없는 오류',
   unexpectedError: '문제가 발생했습니다',

@@ -25,6 +25,7 @@ export const zhHansGeneral: Translation<typeof enGeneral> = {
   errorOccurred: '出了点问题，请重试。',
   loadPictureFrom: '从 {{place}} 加载图片',
   failedToLoad: '无法加载内容',
+  onlyLetters: '此文本无法按原样显示。您可以在此阅读和复制其中的文字，但无法更改。',
   serverErrorDescription: '服务器没有响应，请稍后重试。',
   unknownError: '未知错误',
   unexpectedError: '出了点问题',

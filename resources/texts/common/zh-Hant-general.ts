@@ -25,6 +25,7 @@ export const zhHantGeneral: Translation<typeof enGeneral> = {
   errorOccurred: '發生問題，請再試一次。',
   loadPictureFrom: '從 {{place}} 載入圖片',
   failedToLoad: '無法載入內容',
+  onlyLetters: '此文字無法依原樣顯示。您可以在此閱讀和複製其中的文字，但無法變更。',
   serverErrorDescription: '伺服器沒有回應，請稍後再試。',
   unknownError: '未知的錯誤',
   unexpectedError: '發生問題',
