@@ -19,6 +19,8 @@ export const CALENDAR_ALERT_LEAD_MS = 60_000;
 /** Whoever comes to a call so late is still taken for somebody in the meeting. */
 export const CALENDAR_CALL_MATCH_MS = 15 * 60_000;
 export const CALENDAR_CHECK_MS = 15_000;
+/** An alert left alone for so long gives way to the next meeting: with the second check, which may come a moment early. */
+export const ALERT_GIVES_WAY_MS = 2 * CALENDAR_CHECK_MS - 1000;
 
 export const ALERT_WIDTH = 372;
 export const ALERT_HEIGHT = 132;

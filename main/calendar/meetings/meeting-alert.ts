@@ -2,6 +2,7 @@ import type { Sender } from '#bridge/server/caller.ts';
 import type { App, InterfaceWindow } from '#main/foundation/app.ts';
 import type { CalendarEvent } from '#shared/calendar/calendar-snapshot.ts';
 import {
+  ALERT_GIVES_WAY_MS,
   ALERT_HEIGHT,
   ALERT_LANGUAGE_LIST_HEIGHT,
   ALERT_PLACE,
@@ -38,6 +39,8 @@ export class MeetingAlert {
   #opened: InterfaceWindow | null = null;
   #isClosed = false;
   #watchdog: NodeJS.Timeout | undefined;
+  /** Null while the user is at it. */
+  #leftAloneSince: number | null = null;
 
   constructor(meeting: AlertedMeeting, needs: Needs) {
     this.meeting = meeting;
@@ -56,8 +59,13 @@ export class MeetingAlert {
 
   /** While it is held it stays; then it has its whole time again. */
   hold(isHeld: boolean): void {
+    this.#leftAloneSince = isHeld ? null : (this.#leftAloneSince ?? Date.now());
     clearTimeout(this.#watchdog);
     if (!isHeld) this.#watchdog = setTimeout(() => this.close('watchdog_timeout'), ALERT_WATCHDOG_MS).unref();
+  }
+
+  givesWay(): boolean {
+    return this.#leftAloneSince !== null && Date.now() - this.#leftAloneSince >= ALERT_GIVES_WAY_MS;
   }
 
   async setListOpen(isOpen: boolean): Promise<void> {

@@ -186,6 +186,35 @@ test('who declined a meeting isn’t asked again when another program uses the m
   expect(alerts).toHaveLength(1);
 });
 
+test('of two meetings at once the second is announced, too, once the alert of the first was left alone', async () => {
+  events = [makeMeeting('Seminar', MINUTE / 4 + 5000), makeMeeting('Standup', MINUTE / 4 + 5000)];
+  events = events.map((event) => ({ ...event, meetingUrl: `https://zoom.us/${event.title}` }));
+  await vi.advanceTimersByTimeAsync(15_000);
+  expect(shown()).toMatchObject([{ event: 'Seminar' }]);
+  await use(zoom);
+  await vi.advanceTimersByTimeAsync(15_000);
+  expect(shown()).toMatchObject([{ event: 'Seminar' }]);
+  await vi.advanceTimersByTimeAsync(15_000);
+  expect(shown()).toMatchObject([{ event: 'Standup' }]);
+  // The call from before is that of the first one, so a recording still leads to the second.
+  await use(zoom, zoomHelper);
+  await detection.confirm(null);
+  expect(asked.at(-1)).toBe('https://zoom.us/Standup');
+  await vi.advanceTimersByTimeAsync(MINUTE);
+  expect(alerts).toHaveLength(2);
+});
+
+test('a call that is joined while another meeting is announced is offered as its own meeting', async () => {
+  events = [makeMeeting('Seminar', MINUTE / 2), makeMeeting('Standup', MINUTE / 2)];
+  events = events.map((event, index) => ({
+    ...event,
+    meetingUrl: index ? 'https://zoom.us/j/1' : event.meetingUrl,
+  }));
+  await vi.advanceTimersByTimeAsync(15_000);
+  await use(zoom);
+  expect(shown()).toEqual([{ event: 'Standup', app: 'ZoomWebviewHost' }]);
+});
+
 test('the meetings of a hidden calendar are nobody’s business', async () => {
   events = [makeMeeting('Interview elsewhere', MINUTE / 2)];
   preferences = { ...preferences, visibleCalendarIds: [] };

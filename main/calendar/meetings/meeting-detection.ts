@@ -21,6 +21,7 @@ import { type AlertedMeeting, MeetingAlert } from './meeting-alert.ts';
 import {
   isAlertableMeeting,
   isMeetingProcess,
+  mayBeCallOf,
   meetingAppName,
   meetingProcessKey,
   meetingServiceName,
@@ -42,6 +43,8 @@ export class MeetingDetection {
   #resetTimer: NodeJS.Timeout | undefined;
   /** Meetings of the calendar that were announced, each by what `appointmentOf` says. */
   readonly #prompted = new Set<string>();
+  /** Those that were due before they began; whichever another one's alert held up is still announced a little later. */
+  readonly #waiting = new Set<string>();
   /** Those for which the user has decided. */
   readonly #answered = new Set<string>();
   #atMicrophone: readonly MicrophoneUser[] = [];
@@ -114,10 +117,7 @@ export class MeetingDetection {
       this.#answer('dismiss', true);
       return;
     }
-    // Who wasn't there to answer is asked again when the call begins.
-    const { processKey } = this.#alert.meeting;
-    if (processKey) this.#suppressed.add(processKey);
-    this.#alert.close('timeout', true);
+    this.#leaveUnanswered(true);
   }
 
   async openSettings(): Promise<void> {
@@ -134,6 +134,14 @@ export class MeetingDetection {
     if (processKey) this.#suppressed.add(processKey);
     if (event) this.#answered.add(appointmentOf(event));
     this.#alert.close(outcome, isUserAction);
+  }
+
+  /** Who wasn't there to answer is asked again when the call begins. */
+  #leaveUnanswered(isUserAction = false): void {
+    if (!this.#alert) return;
+    const { processKey } = this.#alert.meeting;
+    if (processKey) this.#suppressed.add(processKey);
+    this.#alert.close('timeout', isUserAction);
   }
 
   #show(meeting: AlertedMeeting): void {
@@ -183,20 +191,27 @@ export class MeetingDetection {
     const keys = new Set(active.map(meetingProcessKey));
     for (const key of this.#suppressed) if (!keys.has(key)) this.#suppressed.delete(key);
 
+    const meeting = active.find((one) => !this.#suppressed.has(meetingProcessKey(one)));
+    const event = meeting ? this.#eventOfCall(meeting) : null;
     if (this.#alert) {
-      // Whoever was told of the meeting has gone there already.
-      Object.assign(this.#alert.meeting, { processKey: meetingProcessKey(first), opensLink: false });
-      return;
+      // The call may be one from before, whose own alert has given way to this one.
+      if (!meeting) return;
+      const { meeting: offered } = this.#alert;
+      const isOther = event && mayBeCallOf(meeting, event) && !this.#isAnswered(event);
+      if (!isOther || !offered.event || mayBeCallOf(meeting, offered.event)) {
+        // Whoever was told of the meeting has gone there already.
+        Object.assign(offered, { processKey: meetingProcessKey(meeting), opensLink: false });
+        return;
+      }
+      this.#leaveUnanswered();
     }
     if (this.#needs.recorder.isLifecycleActive) {
       for (const key of keys) this.#suppressed.add(key);
       return;
     }
-    const meeting = active.find((one) => !this.#suppressed.has(meetingProcessKey(one)));
     if (!meeting) return;
     console.log(`[MeetingDetection] Meeting detected: ${meeting.name}`);
-    const event = this.#eventOfCall();
-    if (event && this.#answered.has(appointmentOf(event))) {
+    if (event && this.#isAnswered(event)) {
       // The answer holds for the whole call, not only while it can still be told which meeting it is.
       this.#suppressed.add(meetingProcessKey(meeting));
       return;
@@ -215,8 +230,8 @@ export class MeetingDetection {
     this.#suppressed.clear();
   }
 
-  /** The meeting that somebody who is in a call now takes part in: of several the latest. */
-  #eventOfCall(): CalendarEvent | null {
+  /** The meeting whose call has the microphone now: of several the latest, and of two at once the one without an answer. */
+  #eventOfCall(call: MicrophoneUser): CalendarEvent | null {
     const now = Date.now();
     const startOf = (event: CalendarEvent) => Date.parse(event.start);
     const [latest = null] = this.#meetings()
@@ -224,7 +239,12 @@ export class MeetingDetection {
         const start = startOf(event);
         return now >= start - CALENDAR_ALERT_LEAD_MS && now <= start + CALENDAR_CALL_MATCH_MS;
       })
-      .sort((one, other) => startOf(other) - startOf(one));
+      .sort(
+        (one, other) =>
+          Number(mayBeCallOf(call, other)) - Number(mayBeCallOf(call, one)) ||
+          startOf(other) - startOf(one) ||
+          Number(this.#isAnswered(one)) - Number(this.#isAnswered(other)),
+      );
     return latest;
   }
 
@@ -234,17 +254,27 @@ export class MeetingDetection {
     return getShownEvents(this.#needs.calendar()).filter(isAlertableMeeting);
   }
 
-  /** Announces a meeting that is about to begin. */
+  #isAnswered(event: CalendarEvent): boolean {
+    return this.#answered.has(appointmentOf(event));
+  }
+
+  /** Announces a meeting that is about to begin, or that has just begun while another one was announced. */
   #checkCalendar(): void {
-    if (this.#alert || this.#needs.recorder.isLifecycleActive) return;
+    if (this.#needs.recorder.isLifecycleActive) return;
     const now = Date.now();
-    const next = this.#meetings().find((event) => {
+    const offered = this.#alert?.meeting.event;
+    const due = this.#meetings().filter((event) => {
       const startsIn = Date.parse(event.start) - now;
       const appointment = appointmentOf(event);
+      if (offered && appointmentOf(offered) === appointment) return false;
       const isNews = !this.#prompted.has(appointment) && !this.#answered.has(appointment);
-      return isNews && startsIn > 0 && startsIn <= CALENDAR_ALERT_LEAD_MS;
+      const latest = this.#waiting.has(appointment) ? -CALENDAR_ALERT_LEAD_MS : 0;
+      return isNews && startsIn > latest && startsIn <= CALENDAR_ALERT_LEAD_MS;
     });
-    if (!next) return;
+    for (const event of due) this.#waiting.add(appointmentOf(event));
+    const [next] = due;
+    if (!next || (this.#alert && !this.#alert.givesWay())) return;
+    this.#leaveUnanswered();
     this.#prompted.add(appointmentOf(next));
     console.log('[MeetingDetection] Calendar meeting starts soon');
     const appName = meetingServiceName(next.meetingUrl);

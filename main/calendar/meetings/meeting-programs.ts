@@ -82,6 +82,14 @@ export function meetingServiceName(url: string | null): string | null {
   return SERVICES.find(([hosts]) => host && hosts.test(host))?.[1] ?? null;
 }
 
+/** Not so where the program is that of another service than the meeting's link. */
+export function mayBeCallOf({ name, bundleId = '' }: MicrophoneUser, { meetingUrl }: CalendarEvent): boolean {
+  const program = `${bundleId} ${name}`.toLowerCase();
+  const own = ['zoom', 'teams', 'webex'].find((part) => program.includes(part));
+  const service = meetingServiceName(meetingUrl);
+  return !own || !service || service.toLowerCase().includes(own);
+}
+
 /** One that people join from their computer. */
 export function isAlertableMeeting({ allDay, meetingUrl }: CalendarEvent): boolean {
   return !allDay && /^https?:$/.test((meetingUrl && URL.parse(meetingUrl)?.protocol) || '');

@@ -57,7 +57,7 @@ export function MeetingAlert({
     >
       <div
         role="alert"
-        className="drag-region relative grid h-27 content-center gap-2 rounded-xl border bg-card px-3"
+        className="drag-region relative grid h-27 grid-cols-1 content-center gap-2 rounded-xl border bg-card px-3"
       >
         <div className="flex items-center gap-3">
           <img src="/icon.svg" alt="" className="size-8 shrink-0" />
