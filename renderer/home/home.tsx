@@ -1,7 +1,9 @@
+import { useQuery } from '@tanstack/react-query';
 import { lazy, Suspense, useLayoutEffect, useMemo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { availableFeatures } from '#renderer/foundation/settings/available-features.ts';
 import { useSidebar } from '#renderer/notes/sidebar-provider.tsx';
+import { sidebarRead } from '#renderer/notes/sidebar-read.ts';
 import { type NoteNode, type SidebarTreeNode, walkTree } from '#renderer/notes/tree-model.ts';
 import { FolderPageContainer } from './folder-page.tsx';
 import { HomeNoteList } from './home-note-list.tsx';
@@ -88,6 +90,15 @@ function HomeColumn({
       >
         <Welcome />
         <HomeQuickActions onCreateNote={onCreateNote} />
+        {/* They lie over the page's end, but the keyboard comes to them before the notes, of which there may be hundreds. */}
+        <div
+          ref={setControls} // Rows fade out under them.
+          className="pointer-events-none absolute inset-x-0 bottom-0 z-10 bg-linear-to-t from-35% from-background to-transparent"
+        >
+          <Suspense>
+            <NewRecordingControls />
+          </Suspense>
+        </div>
         {availableFeatures.calendar && (
           <Suspense>
             <HomeCalendarSection />
@@ -108,14 +119,6 @@ function HomeColumn({
           pinFolderChip
         />
       </Page>
-      <div
-        ref={setControls} // Rows fade out under them.
-        className="pointer-events-none absolute inset-x-0 bottom-0 z-10 bg-linear-to-t from-35% from-background to-transparent"
-      >
-        <Suspense>
-          <NewRecordingControls />
-        </Suspense>
-      </div>
     </div>
   );
 }
@@ -123,8 +126,12 @@ function HomeColumn({
 /** For those who have no notes yet. */
 function Welcome() {
   const { t } = useTranslation('emptyState');
-  const { treeData, isLoading, hasFailed } = useSidebar();
-  if (isLoading || hasFailed || treeData.length > 0) return null;
+  const { accountId, treeData, isLoading, hasFailed } = useSidebar();
+  const isEmpty = !isLoading && !hasFailed && treeData.length === 0;
+  // Who has just signed in has their notes on the device still, and would think them lost.
+  const isOfDevice = accountId === null;
+  const { data: ofDevice } = useQuery({ ...sidebarRead(null), enabled: isEmpty && !isOfDevice });
+  if (!isEmpty || !(isOfDevice || ofDevice?.notes.length === 0)) return null;
   return (
     <header className="grid gap-1 px-1 pt-8">
       <h1 className="font-semibold text-2xl">{t('title')}</h1>

@@ -83,7 +83,7 @@ function SessionBody({ seed, onClose }: { seed: StudySessionSeed; onClose: () =>
         <QuizResult session={session} notice={noticeFor(session, seed, t, 'result')} onClose={onClose} />
       ) : (
         <>
-          <div className="min-h-0 flex-1 overflow-y-auto px-6 py-5">
+          <div className="min-h-0 flex-1 overflow-y-auto px-6 py-5 [scrollbar-gutter:stable]">
             {question ? (
               <QuestionView
                 key={`${state.attemptId} ${session.questionIndex}`}
