@@ -35,7 +35,7 @@ export function NoteRowMenu({
         <Button
           variant="ghost"
           size="icon"
-          aria-label={t('more')}
+          aria-label={`${noteTitle} ${t('more')}`}
           className={cn('size-7 text-muted-foreground', ON_HOVER)}
         >
           <Ellipsis aria-hidden />

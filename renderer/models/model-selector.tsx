@@ -186,7 +186,7 @@ export function ModelSelector({
             <Button
               variant={variant === 'ghost' ? 'ghost' : 'outline'}
               size="sm"
-              aria-label={displayName || tCommon('selectModel')}
+              aria-label={`${tCommon('selectModel')}${displayName && `: ${displayName}`}`}
               className={cn(
                 'h-7 justify-between gap-1 rounded-full px-2.5 text-xs has-[>svg]:px-2.5',
                 className ?? 'w-full',

@@ -1,6 +1,7 @@
 import { AnnotationEditorType, AnnotationMode } from 'pdfjs-dist';
 import './toolkit-global.ts';
 import { EventBus, PDFFindController, PDFLinkService, PDFViewer } from 'pdfjs-dist/web/pdf_viewer.mjs';
+import { nameControls } from './control-names.ts';
 
 export const ANNOTATION_EDITOR_HIGHLIGHT_COLORS = [
   'yellow=#FFFF98,green=#53FFBC,blue=#80EBFF,pink=#FFCBE6,red=#FF4F5F',
@@ -54,5 +55,6 @@ export function makeViewerParts(
     ...{ abortSignal },
   });
   links.setViewer(viewer);
+  nameControls(pages, abortSignal);
   return { bus, links, finder, viewer };
 }

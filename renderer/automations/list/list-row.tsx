@@ -126,7 +126,7 @@ function Row({
       {children?.(open)}
       <DropdownMenu>
         <DropdownMenuTrigger asChild>
-          <Button variant="ghost" size="icon-sm" aria-label={t('more')}>
+          <Button variant="ghost" size="icon-sm" aria-label={`${title} ${t('more')}`}>
             <Ellipsis aria-hidden />
           </Button>
         </DropdownMenuTrigger>

@@ -65,7 +65,7 @@ export function NoteAutomationRow({
             variant="ghost"
             size="icon-sm"
             disabled={isBusy}
-            aria-label={t(isBusy ? 'automationNoteSending' : 'more')}
+            aria-label={isBusy ? t('automationNoteSending') : `${name} ${t('more')}`}
             className={cn(
               !isBusy &&
                 'opacity-0 focus-visible:opacity-100 group-focus-within:opacity-100 group-hover:opacity-100 data-[state=open]:opacity-100',

@@ -32,6 +32,7 @@ export function EquationElement({ element, attributes, children }: ElementViewPr
         <PopoverTrigger asChild>
           <button
             className="flow-root w-full rounded-sm px-2 py-1 text-center outline-none select-none hover:bg-primary/10 focus-visible:ring-2 focus-visible:ring-ring data-selected:bg-primary/10"
+            aria-label={element.texExpression || undefined}
             contentEditable={false}
             data-selected={isSelected || undefined}
             type="button"
@@ -69,6 +70,7 @@ export function InlineEquationElement({ element, attributes, children }: Element
         <PopoverTrigger asChild>
           <button
             className="max-w-full rounded-sm px-0.5 outline-none select-none hover:bg-primary/10 focus-visible:ring-2 focus-visible:ring-ring data-highlighted:bg-primary/10"
+            aria-label={element.texExpression || undefined}
             contentEditable={false}
             data-highlighted={isHighlighted || undefined}
             type="button"

@@ -218,6 +218,7 @@ function SettingChip({
           onClick={onClear}
         >
           {children}
+          <span className="sr-only">: {clearLabel}</span>
           <X aria-hidden />
         </button>
       </TooltipTrigger>

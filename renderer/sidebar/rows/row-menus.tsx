@@ -8,7 +8,16 @@ import { useSidebar } from '#renderer/kit/sidebar.tsx';
 import type { SidebarTreeController } from '../tree/tree-controller.tsx';
 
 /** The button at the end of a row, seen while the row is pointed at. */
-export function TreeItemAction({ children, isReachable }: { children: ReactNode; isReachable?: boolean }) {
+export function TreeItemAction({
+  title,
+  children,
+  isReachable,
+}: {
+  /** Of the row. */
+  title: string;
+  children: ReactNode;
+  isReachable?: boolean;
+}) {
   const { t } = useTranslation('sidebar');
   const { isMobile } = useSidebar();
   return (
@@ -23,7 +32,7 @@ export function TreeItemAction({ children, isReachable }: { children: ReactNode;
           aria-hidden
           className="size-4 opacity-0 group-hover/note-row:opacity-100 group-focus-visible/action:opacity-100 group-data-[state=open]/action:opacity-100"
         />
-        <span className="sr-only">{t('more')}</span>
+        <span className="sr-only">{`${title} ${t('more')}`.trim()}</span>
       </DropdownMenuTrigger>
       <DropdownMenuContent
         side={isMobile ? 'bottom' : 'right'}
@@ -98,7 +107,7 @@ type RowMenuProps = NoteMenuProps & { children?: ReactNode };
 
 export function NoteRowActions({ isReachable, ...note }: RowMenuProps & { isReachable?: boolean }) {
   return (
-    <TreeItemAction isReachable={isReachable}>
+    <TreeItemAction title={note.noteTitle} isReachable={isReachable}>
       <NoteMenuItems surface="dropdown" {...note} />
     </TreeItemAction>
   );

@@ -215,7 +215,7 @@ export const TreeItemContent = memo(function TreeItemContent({
       {isTouched &&
         !isRenaming &&
         (isFolder ? (
-          <TreeItemAction isReachable={isTabStop}>
+          <TreeItemAction title={title} isReachable={isTabStop}>
             <FolderMenu surface="dropdown" node={node} />
           </TreeItemAction>
         ) : (

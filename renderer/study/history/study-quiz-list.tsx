@@ -148,7 +148,11 @@ function QuizRow({
           {isOpening && <Spinner className="mx-2 size-4 shrink-0 text-muted-foreground" />}
           <DropdownMenu>
             <DropdownMenuTrigger asChild>
-              <Button variant="ghost" size="icon-sm" aria-label={tCommon('more')}>
+              <Button
+                variant="ghost"
+                size="icon-sm"
+                aria-label={`${studyQuizTitle(quiz)} ${tCommon('more')}`}
+              >
                 <Ellipsis aria-hidden />
               </Button>
             </DropdownMenuTrigger>

@@ -79,7 +79,7 @@ export function StickyAudioControls({
       <Button
         variant="ghost"
         size="sm"
-        aria-label={t('changePlaybackSpeed')}
+        aria-label={`${t('changePlaybackSpeed')}: ${playbackRate}x`}
         title={t('changePlaybackSpeed')}
         className="h-7 w-11 px-0 text-muted-foreground text-xs"
         onClick={audio.cyclePlaybackRate}

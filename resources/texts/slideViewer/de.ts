@@ -122,6 +122,7 @@ export const deSlideViewer: Translation<typeof enSlideViewer> = {
   highlightMode: 'Hervorheben',
   textMode: 'Text',
   textBoxPlaceholder: 'Hier schreiben',
+  annotationColor: 'Farbe',
   inkMode: 'Zeichnen',
   commentMode: 'Kommentieren',
   commentPin: 'Kommentar',

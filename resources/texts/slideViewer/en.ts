@@ -118,6 +118,7 @@ export const enSlideViewer = {
   highlightMode: 'Highlight',
   textMode: 'Text',
   textBoxPlaceholder: 'Type here',
+  annotationColor: 'Color',
   inkMode: 'Draw',
   commentMode: 'Comment',
   commentPin: 'Comment',

@@ -120,6 +120,7 @@ export const esSlideViewer: Translation<typeof enSlideViewer> = {
   highlightMode: 'Resaltar',
   textMode: 'Texto',
   textBoxPlaceholder: 'Escribe aquí',
+  annotationColor: 'Color',
   inkMode: 'Dibujar',
   commentMode: 'Comentar',
   commentPin: 'Comentario',

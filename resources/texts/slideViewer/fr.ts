@@ -120,6 +120,7 @@ export const frSlideViewer: Translation<typeof enSlideViewer> = {
   highlightMode: 'Surligner',
   textMode: 'Texte',
   textBoxPlaceholder: 'Saisissez du texte',
+  annotationColor: 'Couleur',
   inkMode: 'Dessiner',
   commentMode: 'Commentaire',
   commentPin: 'Commentaire',

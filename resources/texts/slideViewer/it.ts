@@ -120,6 +120,7 @@ export const itSlideViewer: Translation<typeof enSlideViewer> = {
   highlightMode: 'Evidenzia',
   textMode: 'Testo',
   textBoxPlaceholder: 'Scrivi qui',
+  annotationColor: 'Colore',
   inkMode: 'Disegna',
   commentMode: 'Commenta',
   commentPin: 'Commento',

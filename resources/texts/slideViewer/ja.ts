@@ -117,6 +117,7 @@ export const jaSlideViewer: Translation<typeof enSlideViewer> = {
   highlightMode: 'ハイライト',
   textMode: 'テキスト',
   textBoxPlaceholder: 'ここに入力',
+  annotationColor: '色',
   inkMode: '描画',
   commentMode: 'コメント',
   commentPin: 'コメント',

@@ -119,6 +119,7 @@ export const koSlideViewer: Translation<typeof enSlideViewer> = {
   highlightMode: '하이라이트',
   textMode: '텍스트',
   textBoxPlaceholder: '여기에 입력',
+  annotationColor: '색상',
   inkMode: '그리기',
   commentMode: '댓글',
   commentPin: '댓글',

@@ -115,6 +115,7 @@ export const zhHansSlideViewer: Translation<typeof enSlideViewer> = {
   highlightMode: '高亮',
   textMode: '文字',
   textBoxPlaceholder: '在此输入',
+  annotationColor: '颜色',
   inkMode: '绘制',
   commentMode: '评论',
   commentPin: '评论',

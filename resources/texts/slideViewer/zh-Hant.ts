@@ -115,6 +115,7 @@ export const zhHantSlideViewer: Translation<typeof enSlideViewer> = {
   highlightMode: '螢光標示',
   textMode: '文字',
   textBoxPlaceholder: '在此輸入',
+  annotationColor: '顏色',
   inkMode: '繪圖',
   commentMode: '留言',
   commentPin: '留言',
