@@ -3,6 +3,7 @@ import { Dialog as Primitive } from 'radix-ui';
 import { type ComponentProps, useCallback, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { cn } from './class-names.ts';
+import { awaitFirstControl } from './first-control.ts';
 import { FADE_ZOOM, OVERLAY } from './overlay-styles.ts';
 import { returnFocus } from './return-focus.ts';
 import { isInToast } from './toast.tsx';
@@ -13,6 +14,7 @@ export function DialogContent({
   className,
   overlayClassName,
   showCloseButton = true,
+  onOpenAutoFocus,
   onCloseAutoFocus,
   onInteractOutside,
   onEscapeKeyDown,
@@ -35,6 +37,10 @@ export function DialogContent({
           className,
         )}
         {...props}
+        onOpenAutoFocus={(event) => {
+          onOpenAutoFocus?.(event);
+          awaitFirstControl(event);
+        }}
         onCloseAutoFocus={(event) => {
           onCloseAutoFocus?.(event);
           returnFocus(event);
@@ -56,7 +62,10 @@ export function DialogContent({
       >
         {children}
         {showCloseButton && (
-          <Primitive.Close className="absolute top-4 right-4 rounded-sm text-muted-foreground outline-none transition-colors hover:text-foreground focus-visible:ring-2 focus-visible:ring-ring">
+          <Primitive.Close
+            data-closes
+            className="absolute top-4 right-4 rounded-sm text-muted-foreground outline-none transition-colors hover:text-foreground focus-visible:ring-2 focus-visible:ring-ring"
+          >
             <X className="size-4" aria-hidden />
             <span className="sr-only">{t('close')}</span>
           </Primitive.Close>
