@@ -8,7 +8,7 @@ export const buttonVariants = cva(
   [
     'inline-flex shrink-0 items-center justify-center gap-2 whitespace-nowrap rounded-md font-medium text-sm',
     'outline-none transition-[color,background-color,border-color,box-shadow,scale] disabled:pointer-events-none',
-    'focus-visible:ring-2 focus-visible:ring-ring/70',
+    'focus-visible:ring-2 focus-visible:ring-ring',
     "[&_svg:not([class*='size-'])]:size-4 [&_svg]:pointer-events-none [&_svg]:shrink-0",
     'aria-invalid:border-destructive aria-invalid:ring-2 aria-invalid:ring-destructive/30',
   ],

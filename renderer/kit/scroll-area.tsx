@@ -22,7 +22,7 @@ export function ScrollArea({
         ref={viewportRef}
         onScroll={onScroll}
         className={cn(
-          'size-full min-w-0 rounded-[inherit] outline-none focus-visible:ring-2 focus-visible:ring-ring/60',
+          'size-full min-w-0 rounded-[inherit] outline-none focus-visible:ring-2 focus-visible:ring-ring',
           hideScrollbar && 'overflow-y-auto!',
           viewportClassName,
         )}

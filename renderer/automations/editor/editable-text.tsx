@@ -41,7 +41,7 @@ export function EditableText({
         disabled={!onChange}
         aria-label={label && `${label}: ${value || placeholder || ''}`}
         className={cn(
-          'min-w-0 max-w-full rounded-sm text-left outline-none enabled:cursor-text enabled:hover:bg-accent focus-visible:ring-2 focus-visible:ring-ring/70',
+          'min-w-0 max-w-full rounded-sm text-left outline-none enabled:cursor-text enabled:hover:bg-accent focus-visible:ring-2 focus-visible:ring-ring',
           multiline ? 'whitespace-pre-wrap wrap-anywhere' : 'truncate',
           value === '' && 'text-muted-foreground',
           className,

@@ -5,9 +5,9 @@ import type { PluginSubmission } from '#shared/plugins/marketplace.ts';
 
 const STATUS_BADGE = {
   pending: 'text-muted-foreground',
-  in_review: 'text-amber-600 dark:text-amber-400',
-  approved: 'text-emerald-600 dark:text-emerald-400',
-  published: 'text-emerald-600 dark:text-emerald-400',
+  in_review: 'text-warning',
+  approved: 'text-success',
+  published: 'text-success',
   rejected: 'text-destructive',
 } as const;
 

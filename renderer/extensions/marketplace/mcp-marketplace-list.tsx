@@ -89,14 +89,9 @@ function McpCard({
         {description && <p className="line-clamp-2 text-muted-foreground text-xs">{description}</p>}
         <p className="truncate text-muted-foreground text-xs tabular-nums">
           {[kind, author, count].filter(Boolean).join(' · ')}
-          {state === 'setup' && (
-            <span className="text-amber-600 dark:text-amber-400"> · {t('plugins.mcpSetupNotFinished')}</span>
-          )}
+          {state === 'setup' && <span className="text-warning"> · {t('plugins.mcpSetupNotFinished')}</span>}
           {state === 'installed' && server?.status === 'connected' && (
-            <span className="text-emerald-600 dark:text-emerald-400">
-              {' '}
-              · {t('plugins.mcpStatus.connected')}
-            </span>
+            <span className="text-success"> · {t('plugins.mcpStatus.connected')}</span>
           )}
         </p>
       </div>

@@ -23,10 +23,10 @@ export const shouldShowOAuthSignOut = ({ auth }: McpServerView): boolean =>
   auth?.mode === 'oauth' && auth.state !== 'signed_out';
 
 export const STATUS_DOT: Record<McpServerStatus, string> = {
-  connecting: 'animate-pulse bg-amber-500',
-  connected: 'bg-emerald-500',
+  connecting: 'animate-pulse bg-warning',
+  connected: 'bg-success',
   disconnected: 'bg-muted-foreground/40',
-  auth_required: 'bg-amber-500',
+  auth_required: 'bg-warning',
   error: 'bg-destructive',
 };
 

@@ -27,7 +27,7 @@ const CHOICE =
 const MARK = 'absolute inset-y-0 right-3 my-auto size-4';
 const LOOKS: Readonly<Record<'open' | 'correct' | 'wrong' | 'dimmed', string>> = {
   open: 'cursor-pointer hover:bg-accent/60',
-  correct: 'cursor-default border-emerald-500 bg-emerald-500/12',
+  correct: 'cursor-default border-success bg-success/12',
   wrong: 'cursor-default border-destructive bg-destructive/12',
   dimmed: 'cursor-default opacity-50',
 };
@@ -56,7 +56,7 @@ function Choice({
       className={cn(CHOICE, LOOKS[look ?? 'open'], className)}
     >
       {children}
-      {look === 'correct' && <Check className={cn(MARK, 'text-emerald-600')} aria-hidden />}
+      {look === 'correct' && <Check className={cn(MARK, 'text-success')} aria-hidden />}
       {look === 'wrong' && <X className={cn(MARK, 'text-destructive')} aria-hidden />}
     </button>
   );
@@ -116,8 +116,8 @@ export function TrueOrFalse({ session }: { session: QuizSession }) {
 
 const FRAMES: Readonly<Record<QuestionProgress, string>> = {
   pending: '',
-  correct: 'border-emerald-500 dark:border-emerald-500',
-  partial: 'border-amber-500 dark:border-amber-500',
+  correct: 'border-success dark:border-success',
+  partial: 'border-warning dark:border-warning',
   wrong: 'border-destructive dark:border-destructive',
 };
 

@@ -10,8 +10,8 @@ import { progressStates, quizResultSummary } from './session-state.ts';
 import type { QuizSession } from './use-quiz-session.ts';
 
 const MARKS = {
-  correct: { icon: Check, color: 'text-emerald-600 dark:text-emerald-400' },
-  partial: { icon: CircleDot, color: 'text-amber-600 dark:text-amber-400' },
+  correct: { icon: Check, color: 'text-success' },
+  partial: { icon: CircleDot, color: 'text-warning' },
   wrong: { icon: X, color: 'text-destructive' },
 };
 

@@ -3,8 +3,8 @@ import type { QuestionProgress } from './session-state.ts';
 
 const COLORS: Readonly<Record<QuestionProgress, string>> = {
   pending: 'bg-foreground/15',
-  correct: 'bg-emerald-500',
-  partial: 'bg-amber-500',
+  correct: 'bg-success',
+  partial: 'bg-warning',
   wrong: 'bg-destructive',
 };
 

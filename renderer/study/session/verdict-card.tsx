@@ -11,8 +11,8 @@ import type { QuizSession } from './use-quiz-session.ts';
 
 const VERDICT_COLORS: Readonly<Record<QuestionProgress, string>> = {
   pending: '',
-  correct: 'text-emerald-600 dark:text-emerald-400',
-  partial: 'text-amber-600 dark:text-amber-400',
+  correct: 'text-success',
+  partial: 'text-warning',
   wrong: 'text-destructive',
 };
 
@@ -161,9 +161,7 @@ function EvidenceList({
             )}
             {one.excerpt && <span className="mt-1 line-clamp-6">{one.excerpt}</span>}
             {changedNotes.has(one.note_id) && (
-              <span className="mt-1 block text-amber-600 text-xs dark:text-amber-400">
-                {t('evidence.noteChanged')}
-              </span>
+              <span className="mt-1 block text-warning text-xs">{t('evidence.noteChanged')}</span>
             )}
           </button>
         ))}

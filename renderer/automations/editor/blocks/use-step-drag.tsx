@@ -28,7 +28,7 @@ export function useStepDrag({ id, label }: AutomationStep): { isDragging: boolea
         event.preventDefault();
         shift(id, event.key === 'ArrowUp' ? -1 : 1);
       }}
-      className="-ml-1.5 flex h-7 w-4 shrink-0 cursor-grab! touch-none items-center justify-center rounded-sm text-muted-foreground opacity-0 outline-none focus-visible:opacity-100 focus-visible:ring-2 focus-visible:ring-ring/70 active:cursor-grabbing! group-hover/head:opacity-100"
+      className="-ml-1.5 flex h-7 w-4 shrink-0 cursor-grab! touch-none items-center justify-center rounded-sm text-muted-foreground opacity-0 outline-none focus-visible:opacity-100 focus-visible:ring-2 focus-visible:ring-ring active:cursor-grabbing! group-hover/head:opacity-100"
     >
       <GripVertical aria-hidden className="size-4" />
     </button>

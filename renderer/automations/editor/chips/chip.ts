@@ -4,4 +4,4 @@ export const CHIP =
 
 /** Added to one that can be pressed. */
 export const CHIP_BUTTON =
-  'outline-none transition-colors hover:bg-accent focus-visible:ring-2 focus-visible:ring-ring/70 data-[state=open]:bg-accent dark:hover:bg-input/50';
+  'outline-none transition-colors hover:bg-accent focus-visible:ring-2 focus-visible:ring-ring data-[state=open]:bg-accent dark:hover:bg-input/50';

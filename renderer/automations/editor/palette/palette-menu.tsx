@@ -49,7 +49,7 @@ export function InsertMenu({ connected, onPick, end = false }: PaletteProps & { 
       <DropdownMenuTrigger
         aria-label={end ? undefined : t('automationFlowInsert')}
         className={cn(
-          'flex items-center justify-center border bg-background text-muted-foreground outline-none transition-colors hover:text-foreground focus-visible:ring-2 focus-visible:ring-ring/70 data-[state=open]:text-foreground',
+          'flex items-center justify-center border bg-background text-muted-foreground outline-none transition-colors hover:text-foreground focus-visible:ring-2 focus-visible:ring-ring data-[state=open]:text-foreground',
           end
             ? 'h-8 w-full gap-1.5 rounded-md border-dashed bg-transparent text-xs hover:bg-accent/50'
             : 'size-5 rounded-full',
