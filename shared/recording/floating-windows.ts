@@ -45,3 +45,6 @@ export interface RecentTranscript {
   /** Hues, of speakers who were given one. */
   speakerColors: Readonly<Record<string, number>>;
 }
+
+/** A hand that only clicks on the chip isn't quite still. */
+export const CHIP_DRAG_DISTANCE = 3;

@@ -145,21 +145,21 @@ test('a calendar is connected, and its meeting recorded from the call that has j
   await page.evaluate(() => ['blur', 'focus'].map((type) => dispatchEvent(new Event(type))));
   await button('Connect').waitFor();
 
-  program.cloud.calendar.events.push(makeMeeting('Physics seminar', 50_000));
+  program.cloud.calendar.events.push(makeMeeting('Physics seminar on waves and optics', 50_000));
   const agreed = await fetch(address.replace('consent', 'agree'), { redirect: 'manual' });
   expect(await program.launch([agreed.headers.get('location') ?? '']).ended).toBe(0);
-  await button(/Physics seminar/).waitFor();
+  await button(/Physics seminar on waves and optics/).waitFor();
 
   const call = await startCall();
   await soon(() => expect(program.log()).toContain('Mic active: [chromium]'));
   const alert = await floatingPage('meeting-alert');
-  await alert.getByText('Physics seminar').waitFor();
+  await alert.getByText('Physics seminar on waves and optics').waitFor();
   const record = await alert.getByRole('button', { name: 'Record' }).boundingBox();
   const { x: left, y: top } = await placeOf(ALERT);
   await hands.click(left + (record?.x ?? 0) + 20, top + (record?.y ?? 0) + 10);
   await isGone(ALERT);
   await button('Stop recording').waitFor();
-  expect((await notes()).map(({ title }) => title)).toEqual(['Physics seminar']);
+  expect((await notes()).map(({ title }) => title)).toEqual(['Physics seminar on waves and optics']);
   await endProcess(call);
   expect(program.log().match(/Showing alert/g)).toHaveLength(1);
 });

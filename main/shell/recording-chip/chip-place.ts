@@ -2,6 +2,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import type { MainWindow } from '#main/foundation/app.ts';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
 import type { Displays, Point, Rectangle } from '#platform/desktop/desktop.ts';
+import { CHIP_DRAG_DISTANCE } from '#shared/recording/floating-windows.ts';
 import { DRAG_TICK_MS } from './constants.ts';
 import { getRecordingChipBounds } from './placement.ts';
 
@@ -69,6 +70,8 @@ export class ChipPlace {
     // On a busy machine a quick hand is done before the chip has followed it.
     if (at && !drag.hasMoved) void this.#moveWith(drag, at);
     const { x, y } = this.bounds();
+    // A mere press leaves it where it finds its place by itself, whatever the displays will be.
+    if (Math.hypot(x - drag.chip.x, y - drag.chip.y) < CHIP_DRAG_DISTANCE) return;
     settingsStorage.set('windowState', 'recordingChip', { x, y });
   }
 

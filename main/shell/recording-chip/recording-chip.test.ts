@@ -237,6 +237,12 @@ test('the chip stays where it was put, on a display that there is, while the mai
   const window = small.get('recording-chip') as TestWindow;
   expect(window.place).toMatchObject({ x: 2000 - 32 - 16, y: 160 });
 
+  // A mere press doesn't put it anywhere.
+  pointer = { x: 1960, y: 170 };
+  chip.beginDrag(pointer);
+  await pass(0);
+  chip.endDrag({ x: 1961, y: 170 });
+  expect(settingsStorage.get('windowState', 'recordingChip')).toBeUndefined();
   pointer = { x: 1060, y: 570 };
   chip.beginDrag({ x: 1960, y: 170 });
   await pass(0);

@@ -1,8 +1,6 @@
 import { type PointerEvent, useEffect, useRef } from 'react';
 import { api } from '#bridge/client/window.ts';
-
-/** A hand that only clicks isn't quite still. */
-const DRAG_DISTANCE = 3;
+import { CHIP_DRAG_DISTANCE } from '#shared/recording/floating-windows.ts';
 
 const endDrag = (at?: { x: number; y: number }) => void api.recordingChip.endDrag(at);
 
@@ -34,7 +32,7 @@ export function useRecordingChipDrag() {
       const { x, y } = press.current;
       // Let go where this page didn't hear of it.
       if (!(buttons & 1)) end();
-      else if (Math.hypot(screenX - x, screenY - y) >= DRAG_DISTANCE) isDragged.current = true;
+      else if (Math.hypot(screenX - x, screenY - y) >= CHIP_DRAG_DISTANCE) isDragged.current = true;
     },
     onPointerUp: ({ screenX: x, screenY: y }: PointerEvent) => end({ x, y }),
     onPointerCancel: () => end(),
