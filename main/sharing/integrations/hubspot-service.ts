@@ -46,6 +46,11 @@ const SHORTEST_MEETING_MS = 60_000;
 const CODES: Readonly<Record<number, string>> = { 409: 'not_connected', 429: 'rate_limited' };
 const codeOf: CodeOf = (status) => CODES[status] ?? `request_failed_${status}`;
 
+const failureOf =
+  (what: string): CodeOf =>
+  (status) =>
+    `HubSpot ${what} request failed with status ${status}`;
+
 /** HubSpot, through the cloud, for the account whose work is running. Notes are filed there as meetings. */
 export class HubSpotService {
   readonly #connection: IntegrationConnection;
@@ -65,7 +70,7 @@ export class HubSpotService {
   /** Fails when the cloud can't say. */
   async getStatus(): Promise<HubSpotStatus> {
     try {
-      return await read<HubSpotStatus>('status');
+      return await read<HubSpotStatus>('status', { codeOf: failureOf('status') });
     } catch (error) {
       if (isSignedOut(error)) return DISCONNECTED;
       throw error;
@@ -74,7 +79,7 @@ export class HubSpotService {
 
   /** Fails when the cloud didn't do it. */
   async disconnect(): Promise<HubSpotStatus> {
-    await read('disconnect', { method: 'POST' });
+    await read('disconnect', { method: 'POST', codeOf: failureOf('disconnect') });
     return DISCONNECTED;
   }
 

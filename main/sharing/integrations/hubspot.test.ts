@@ -141,7 +141,9 @@ test('a meeting that HubSpot refused is tried again from the history, and filed 
   const settings = { includeSummary: false, includeTranscript: true };
   expect(await run(() => service.updateSettings(settings))).toMatchObject({ connected: true, settings });
   cloud.disturb('/api/hubspot/status', apiRefusal(500));
-  await expect(run(() => service.getStatus())).rejects.toThrow();
+  await expect(run(() => service.getStatus())).rejects.toThrow(
+    'HubSpot status request failed with status 500',
+  );
   const found = await run(() => service.search({ emails: ['bea@example.com'], query: 'optics' }));
   expect(found).toMatchObject({
     success: true,
