@@ -56,7 +56,7 @@ export const jaAgentAppsTour: Translation<typeof enAgentAppsTour> = {
   f4: 'ですから{M}という言葉を覚えてください。',
   wrong: '要力素',
   right: '葉緑素',
-  ask3: '生物学のノートに「{{wrong}}」とあるので、「{{right}}」に直して。',
+  ask3: '生物学のノートに{{wrong}}とあるので、{{right}}に直して。',
   done3: '4件のノートで直しました。',
 
   // speakers named

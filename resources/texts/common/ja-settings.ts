@@ -203,7 +203,7 @@ export const jaSettings: Translation<typeof enSettings> = {
   speakerProfileVoiceMapCaveat: 'マップは聞こえ方を単純にしたものです。距離は目安と考えてください。',
   speakerProfileVoiceMapEmpty: 'マップを作るには、まだ声が足りません。',
   speakerProfileVoiceMapProjection: '意味があるのは近さだけで、向きは関係ありません',
-  speakerProfileVoiceMapSimilarity: '類似度 {{value}}',
+  speakerProfileVoiceMapSimilarity: '類似度{{value}}',
   speakerProfileVoiceMapSizeLegend: '点が大きいほど、長く話しています',
   speakerProfileVoiceMapSuggestLegend: '点線は、その人かもしれない相手につながります',
   speakerProfileVoiceMapUnassigned: '名前なし',

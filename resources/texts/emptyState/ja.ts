@@ -86,8 +86,8 @@ export const jaEmptyState: Translation<typeof enEmptyState> = {
 
   // Home and folder pages
   breadcrumbHome: 'ホーム',
-  folderSummary: 'フォルダ {{folderCount}} · ノート {{noteCount}}',
-  teamspaceSummary: 'フォルダ {{folderCount}} · ノート {{noteCount}} · メンバー {{memberCount}}',
+  folderSummary: 'フォルダ{{folderCount}}件 · ノート{{noteCount}}件',
+  teamspaceSummary: 'フォルダ{{folderCount}}件 · ノート{{noteCount}}件 · メンバー{{memberCount}}人',
   emptyFolder: 'まだ何もありません',
 
   // Audio upload dialog

@@ -40,7 +40,7 @@ export const jaFrame: Translation<typeof enFrame> = {
   cancelTranscription: '文字起こしをキャンセル',
   transcriptionProgress: '{{progress}}%',
   closeKeepsRunning: '閉じても文字起こしはバックグラウンドで続行されます。',
-  audioBatchProgress: 'ファイル {{current}} / {{total}}',
+  audioBatchProgress: 'ファイル{{current}} / {{total}}',
 
   // Calendar on the home screen and in the settings, and the banner that waits for a meeting
   calendar: {

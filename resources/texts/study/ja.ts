@@ -97,7 +97,7 @@ export const jaStudy: Translation<typeof enStudy> = {
     title: 'このノートのクイズに挑戦しましょう',
   },
   evidence: {
-    transcriptAt: '文字起こし {{time}}',
+    transcriptAt: '文字起こし{{time}}',
     note: 'ノート',
     pdfPage: 'p.{{page}}',
     viewSource: '参照元を見る',
@@ -140,9 +140,9 @@ export const jaStudy: Translation<typeof enStudy> = {
   },
   result: {
     allCorrect: '全問正解です。お見事！',
-    partialAndWrong: '一部正解 {{partial}}問 · 不正解 {{wrong}}問',
-    reviewWrong_one: '見直したい不正解 {{count}}問',
-    reviewWrong_other: '見直したい不正解 {{count}}問',
+    partialAndWrong: '一部正解{{partial}}問 · 不正解{{wrong}}問',
+    reviewWrong_one: '見直したい不正解{{count}}問',
+    reviewWrong_other: '見直したい不正解{{count}}問',
     retryWrong_one: '不正解の{{count}}問にもう一度挑戦',
     retryWrong_other: '不正解の{{count}}問にもう一度挑戦',
     retryWrongOrPartial_one: '{{count}}問にもう一度挑戦',
