@@ -11,7 +11,6 @@ import { useConfirmDialog } from '#renderer/kit/confirm-dialog.tsx';
 import { useSidebar } from '#renderer/notes/sidebar-provider.tsx';
 import type { NoteTrashItem } from '#shared/notes/lecture-note.ts';
 import { getNoteDisplayName } from '#shared/notes/note-title.ts';
-import { formatDateFull, getLocalDateString } from '#shared/texts/dates.ts';
 import { trashDaysLeft } from '#shared/texts/durations.ts';
 import { SettingsRow } from '../settings-row.tsx';
 
@@ -122,10 +121,10 @@ function DeletedNote({
   onRestore: () => void;
   onDelete: () => void;
 }) {
-  const { t } = useTranslation('common');
+  const { t, i18n } = useTranslation('common');
   const { t: tModal } = useTranslation('modal');
   const title = getNoteDisplayName(item.title, tModal('titleDefault'));
-  const date = formatDateFull(getLocalDateString(new Date(item.deletedAt)));
+  const date = new Date(item.deletedAt).toLocaleDateString(i18n.language, { dateStyle: 'long' });
   const days = trashDaysLeft(item.expiresAt);
   return (
     <li aria-label={title} className="flex items-center gap-2">

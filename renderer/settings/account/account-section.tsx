@@ -1,8 +1,6 @@
-import { useQuery } from '@tanstack/react-query';
 import { ExternalLink } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
 import { api, bootstrap } from '#bridge/client/window.ts';
-import { accountsRead } from '#renderer/accounts/accounts-read.ts';
 import { getEmailColor, getEmailInitials } from '#renderer/accounts/workspaces/workspace-icon.tsx';
 import { useUser } from '#renderer/foundation/user-provider.tsx';
 import { Button } from '#renderer/kit/button.tsx';
@@ -11,6 +9,7 @@ import { showErrorToast } from '#renderer/kit/toast.tsx';
 import type { SectionProps } from '../sections.ts';
 import { SettingsRow } from '../settings-row.tsx';
 import { LocalAccountDataSection } from './local-account-data.tsx';
+import { SignInButton } from './sign-in-button.tsx';
 import { UsageSettingsSection } from './usage-section.tsx';
 
 /** Who is signed in, what is left to them, and what others have left on this device. */
@@ -49,24 +48,10 @@ function SignedIn({ email }: { email: string }) {
 
 function SignedOut({ onClose }: SectionProps) {
   const { t } = useTranslation('common');
-  const { t: tSidebar } = useTranslation('sidebar');
-  const { openLoginForm } = useUser();
-  const { data } = useQuery(accountsRead);
-  // The device's own notes may be on screen beside accounts that are signed in.
-  const hasAccounts = data?.accounts.some(({ hasSession }) => hasSession);
-  const hasSignedOutStores = (data?.signedOutStores.length ?? 0) > 0;
   return (
     <div className="grid justify-items-start gap-3 py-4">
       <p className="text-muted-foreground text-sm">{t('settingsSignedOutDescription')}</p>
-      <Button
-        size="sm"
-        onClick={() => {
-          onClose();
-          openLoginForm(undefined, hasSignedOutStores ? { kind: 'signedOutStores' } : undefined);
-        }}
-      >
-        {tSidebar(hasAccounts ? 'accounts.addAccount' : 'loginAndSignup')}
-      </Button>
+      <SignInButton onClose={onClose} />
     </div>
   );
 }

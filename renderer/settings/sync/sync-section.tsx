@@ -22,6 +22,8 @@ import { Button } from '#renderer/kit/button.tsx';
 import { cn } from '#renderer/kit/class-names.ts';
 import { ConfirmDialog } from '#renderer/kit/confirm-dialog.tsx';
 import { Progress } from '#renderer/kit/progress.tsx';
+import { SignInButton } from '../account/sign-in-button.tsx';
+import type { SectionProps } from '../sections.ts';
 import {
   deriveSyncProgress,
   deriveSyncView,
@@ -66,7 +68,7 @@ const WITH_DETAILS: ReadonlySet<SyncPresentation> = new Set([
 ]);
 
 /** How the notes of the account on screen get to its other devices, and how to begin, pause and end that. */
-export function SyncSection() {
+export function SyncSection({ onClose }: SectionProps) {
   const { t } = useTranslation('common');
   const { status, running, act } = useDesktopSync();
   const account = useShownAccount();
@@ -103,6 +105,7 @@ export function SyncSection() {
           <p className="text-muted-foreground text-xs">{t('syncPausePersonalDescription')}</p>
         </div>
       )}
+      {presentation === 'signedOut' && <SignInButton onClose={onClose} />}
       {presentation === 'never' && (
         <Button className="justify-self-start" disabled={isBusy} onClick={() => act('claimLocalData')}>
           {t('syncStartAction')}
