@@ -41,8 +41,9 @@ export function SidebarContent({ className, ...props }: ComponentProps<'div'>) {
       data-slot="sidebar-content"
       data-sidebar="content"
       className={cn(
-        // In a low or much enlarged window the whole sidebar scrolls, else there would be no room between its ends.
-        'flex min-h-48 w-full flex-1 flex-col overflow-y-auto group-data-[collapsible=icon]/sidebar:overflow-hidden',
+        // In a low or much enlarged window the whole sidebar scrolls, else there would be no room between its ends. What is
+        // lower by itself needs no more than its own height.
+        'flex min-h-[calc-size(max-content,min(size,12rem))] w-full flex-1 flex-col overflow-y-auto group-data-[collapsible=icon]/sidebar:overflow-hidden',
         className,
       )}
       {...props}

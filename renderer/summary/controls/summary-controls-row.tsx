@@ -3,7 +3,6 @@ import type { ComponentProps } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Button } from '#renderer/kit/button.tsx';
 import { cn } from '#renderer/kit/class-names.ts';
-import { Separator } from '#renderer/kit/separator.tsx';
 import { Tooltip, TooltipContent, TooltipTrigger } from '#renderer/kit/tooltip.tsx';
 import { ModelSelector } from '#renderer/models/model-selector.tsx';
 import { OutputLanguageSelector } from './output-language-selector.tsx';
@@ -16,29 +15,16 @@ import { TeamTemplatePicker } from './team-template-picker.tsx';
 export function SummaryControlsRow() {
   const { availableSources, isCustomMode, team } = useSummaryControls();
   return (
-    <div className="flex min-w-0 flex-wrap items-center justify-center gap-x-1 gap-y-1">
+    // Lines between the options, but none where the row ends or wraps.
+    <div className="flex min-w-0 flex-wrap items-center justify-center gap-x-2 gap-y-1 [column-rule-inset:6px] [column-rule:1px_solid_var(--border)]">
       {team.spaceId === null ? <SummaryModeSelector /> : <TeamTemplatePicker />}
-      <Divider />
-      {availableSources.length > 0 && (
-        <>
-          <SummarySourceSelector />
-          <Divider />
-        </>
-      )}
-      {!isCustomMode && (
-        <>
-          <InstructionToggle />
-          <Divider />
-        </>
-      )}
+      {availableSources.length > 0 && <SummarySourceSelector />}
+      {!isCustomMode && <InstructionToggle />}
       <OutputLanguageSelector />
-      <Divider />
       <SummaryModelSelector />
     </div>
   );
 }
-
-const Divider = () => <Separator orientation="vertical" className="data-[orientation=vertical]:h-4" />;
 
 function InstructionToggle() {
   const { t } = useTranslation('transcript');
