@@ -42,7 +42,7 @@ export function CreatePluginGuide({ onBack }: { onBack: () => void }) {
         <Puzzle className="size-8 text-muted-foreground" strokeWidth={1.5} aria-hidden />
         <div>
           <h2 className="font-semibold">{t('plugins.createOwnTitle')}</h2>
-          <p className="text-muted-foreground text-sm">{t('plugins.createOwnSubtitle')}</p>
+          {data.template && <p className="text-muted-foreground text-sm">{t('plugins.createOwnSubtitle')}</p>}
         </div>
       </header>
       <section className="grid gap-2">

@@ -43,6 +43,12 @@ function Teamspace({ tree, folderPathIds }: { tree: TeamspaceTree; folderPathIds
   const destination = useMemo(() => ({ spaceId, folderId }), [spaceId, folderId]);
   return (
     <div className="relative h-full">
+      {/* Over the page's end, but the keyboard comes to them before all of the notes. */}
+      <div className="pointer-events-none absolute inset-x-0 bottom-0 z-10 bg-linear-to-t from-35% from-background to-transparent">
+        <Suspense>
+          <NewRecordingControls destination={destination} />
+        </Suspense>
+      </div>
       {place.folder ? (
         <FolderPageContainer
           {...place}
@@ -55,11 +61,6 @@ function Teamspace({ tree, folderPathIds }: { tree: TeamspaceTree; folderPathIds
       ) : (
         <TeamspaceRootPage {...place} tree={tree} name={name} />
       )}
-      <div className="pointer-events-none absolute inset-x-0 bottom-0 z-10 bg-linear-to-t from-35% from-background to-transparent">
-        <Suspense>
-          <NewRecordingControls destination={destination} />
-        </Suspense>
-      </div>
     </div>
   );
 }
