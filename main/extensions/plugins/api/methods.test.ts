@@ -135,6 +135,23 @@ test('a picture from outside that a plugin writes waits for a click, however oft
   }
 });
 
+test('texts that come together follow one another, and speakers go by their names', async () => {
+  const { id: noteId } = await call('notes:create', { title: 'Together' });
+  const caller = plugin();
+  await Promise.all(
+    ['One', 'Two', 'Three'].map((markdown) => call('notes:setMemo', { noteId, markdown }, caller)),
+  );
+  expect((await call('notes:getMemo', { noteId })).markdown.trim()).toBe('Three');
+  const said = { Hello: 'Ann', Good: 'Bob', evening: 'Ann', there: 'SPEAKER_01', all: undefined };
+  await Promise.all(
+    Object.entries(said).map(([text, speaker], index) =>
+      call('notes:appendTranscriptLine', { noteId, text, startMs: index * 1000, speaker }),
+    ),
+  );
+  const { transcript } = await call('notes:getContent', { noteId });
+  expect(transcript).toMatch(/Ann[^B]*Hello[\s\S]*Bob[^A]*Good[\s\S]*Ann[^B]*evening[\s\S]*Bob[^A]*there/);
+});
+
 test('parts of notes', async () => {
   const { id: noteId } = await call('notes:create', { title: 'Parts' });
   await call('notes:setMemo', { noteId, markdown: '' });

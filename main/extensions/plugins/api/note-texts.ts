@@ -54,6 +54,8 @@ interface NewText {
 export class PluginNoteTexts {
   readonly #aliases: EntityAliases;
   readonly #notes: PluginNotes;
+  /** By note. */
+  readonly #lastWrites = new Map<string, Promise<unknown>>();
 
   constructor(aliases: EntityAliases, notes: PluginNotes) {
     this.#aliases = aliases;
@@ -69,10 +71,29 @@ export class PluginNoteTexts {
     { noteId, markdown }: Parameters<'markdown'>,
     known: KnownTexts,
   ): Promise<PluginComponentSummary> {
-    return this.#write({ noteId, type, text: await readMarkdown(markdown) }, known);
+    return this.#inOrder(noteId, async () =>
+      this.#write({ noteId, type, text: await readMarkdown(markdown) }, known),
+    );
   }
 
-  async upsert(
+  upsert(given: Parameters<'upsert'>, known: KnownTexts): Promise<PluginComponentSummary> {
+    return this.#inOrder(given.noteId, () => this.#upsert(given, known));
+  }
+
+  /** Of texts that come together each is to take the place of the one before, and has to know it for that. */
+  async #inOrder<Result>(noteId: number, write: () => Promise<Result>): Promise<Result> {
+    const key = JSON.stringify([getAccountOperationContext()?.accountId ?? null, noteId]);
+    const writing = (this.#lastWrites.get(key) ?? Promise.resolve()).then(write);
+    const settled = writing.catch(() => {});
+    this.#lastWrites.set(key, settled);
+    try {
+      return await writing;
+    } finally {
+      if (this.#lastWrites.get(key) === settled) this.#lastWrites.delete(key);
+    }
+  }
+
+  async #upsert(
     { noteId, componentType: type, title, contentText, componentId, displayOrder }: Parameters<'upsert'>,
     known: KnownTexts,
   ): Promise<PluginComponentSummary> {

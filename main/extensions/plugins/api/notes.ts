@@ -3,13 +3,12 @@ import { storedMarkdown } from '#main/foundation/rich-text-markdown.ts';
 import { DatabaseService } from '#main/notes/database-service.ts';
 import type { EndShares } from '#main/notes/library/folder-notes.ts';
 import { deleteLectureNoteSafely } from '#main/notes/library/safe-delete.ts';
-import { appendEntries } from '#main/notes/transcripts/transcript-store.ts';
+import { appendSpokenLine } from '#main/notes/transcripts/named-speakers.ts';
 import { findDisplayComponentByType } from '#shared/notes/component-order.ts';
 import { LECTURE_NOTE_STATUSES, type LectureNote } from '#shared/notes/lecture-note.ts';
 import { findNoteMemoComponent } from '#shared/notes/note-memo.ts';
 import { parseStoredRichText } from '#shared/rich-text/stored.ts';
 import { getLocalDateString } from '#shared/texts/dates.ts';
-import type { TranscriptEntry } from '#shared/transcript/entry.ts';
 import { formatTranscriptComponentForLLM } from '#shared/transcript/for-models.ts';
 import type { EntityAliases } from './entity-aliases.ts';
 import type { KnownTexts } from './known-texts.ts';
@@ -127,14 +126,15 @@ export class PluginNotes {
     const { noteId, text, startMs, endMs = startMs, speaker } = line;
     if (endMs < startMs) throw new Error('Plugin notes: appendTranscriptLine endMs must be >= startMs');
     const { id } = await this.require(noteId);
-    const by = speaker === undefined ? {} : { speaker };
-    const entry: TranscriptEntry = {
-      createdAt: Date.now(),
-      relativeStart: startMs,
-      ...by,
-      segments: [{ start: startMs, end: endMs, text, ...by }],
-    };
-    await appendEntries(id, [entry]);
+    await appendSpokenLine(id, speaker, (speakerId) => {
+      const by = speakerId === undefined ? {} : { speaker: speakerId };
+      return {
+        createdAt: Date.now(),
+        relativeStart: startMs,
+        ...by,
+        segments: [{ start: startMs, end: endMs, text, ...by }],
+      };
+    });
     const transcripts = await DatabaseService.getInstance().noteComponents.getNoteComponentsByType(
       id,
       'transcript',
