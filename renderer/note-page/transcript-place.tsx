@@ -3,7 +3,7 @@ import { type RefObject, useCallback, useEffect, useLayoutEffect, useState } fro
 import { revisionsRead } from '#renderer/documents/revisions-read.ts';
 import { useAccountId } from '#renderer/foundation/reads/account-data.ts';
 import { reads } from '#renderer/foundation/reads/reads.ts';
-import { useOverlayClearance } from '#renderer/recording/recording-overlay.tsx';
+import { useOverlayClearance } from '#renderer/recording/overlay-place.ts';
 import { useTranscription } from '#renderer/recording/transcription-provider.tsx';
 import { type NoteBounds, UNDOCKED } from '#renderer/transcript/panel/panel-geometry.ts';
 import { reserveForPanel } from '#renderer/transcript/panel/panel-reserve.ts';

@@ -1,42 +1,35 @@
 import { ArrowRight, Square } from 'lucide-react';
-import { type ReactNode, useEffect } from 'react';
+import { type ReactNode, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Button } from '#renderer/kit/button.tsx';
 import { cn } from '#renderer/kit/class-names.ts';
 import { Separator } from '#renderer/kit/separator.tsx';
 import { Tooltip, TooltipContent, TooltipTrigger } from '#renderer/kit/tooltip.tsx';
 import { useNote } from '#renderer/notes/note-provider.tsx';
+import { useOverlayPlace } from './overlay-place.ts';
 import { useTranscription } from './transcription-provider.tsx';
 
-const CLEAR_BOTTOM = '--recording-overlay-bottom';
-const CLEAR_RIGHT = '--recording-overlay-right';
-
-/** Keeps the pill away from what a screen has docked at the window's edges. */
-export function useOverlayClearance({ bottom, right }: { bottom: number; right: number }): void {
-  useEffect(() => {
-    const { style } = document.documentElement;
-    style.setProperty(CLEAR_BOTTOM, `${bottom}px`);
-    style.setProperty(CLEAR_RIGHT, `${right}px`);
-    return () => {
-      style.removeProperty(CLEAR_BOTTOM);
-      style.removeProperty(CLEAR_RIGHT);
-    };
-  }, [bottom, right]);
+/** Whether the pill is shown. */
+export function useIsRecordingElsewhere(): boolean {
+  const { isRecording, recordingNoteId } = useTranscription();
+  const { selectedNoteId } = useNote();
+  return isRecording && selectedNoteId !== recordingNoteId;
 }
 
 /** A recording runs, but its note isn't the one on screen. */
 export function RecordingOverlay() {
   const { t } = useTranslation('transcript');
-  const { isRecording, isStopping, recordingNoteId, stopRecording } = useTranscription();
+  const { isStopping, recordingNoteId, stopRecording } = useTranscription();
   const { selectedNoteId, selectNote } = useNote();
-  if (!isRecording || selectedNoteId === recordingNoteId) return null;
+  const isShown = useIsRecordingElsewhere();
+  const pill = useRef<HTMLDivElement>(null);
+  const place = useOverlayPlace(pill, isShown);
+  if (!isShown) return null;
   return (
     <div
+      ref={pill}
       className="fixed z-30 flex items-center gap-1 rounded-full bg-popover py-1 pr-1.5 pl-3.5 text-sm shadow-overlay"
-      style={{
-        bottom: `calc(24px + var(${CLEAR_BOTTOM}, 0px))`,
-        right: `calc(24px + var(${CLEAR_RIGHT}, 0px))`,
-      }}
+      style={place}
     >
       <span className="mr-1.5 size-2 animate-pulse rounded-full bg-recording" aria-hidden />
       <span

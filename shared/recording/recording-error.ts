@@ -35,9 +35,11 @@ const FAILURE_KEYS: Readonly<Record<RecordingErrorPhase, string>> = {
 /** Told in place of "RECORDING_PERSISTENCE_FAILED", which advises to make room on the disk. */
 export const FFMPEG_MISSING = 'FFmpeg binary not found';
 
+export const MICROPHONE_MISSING = /no microphone is connected/i;
+
 const KNOWN_ERRORS: readonly (readonly [RegExp, string])[] = [
   [/timed out waiting for microphone/i, 'micErrorNoAudio'],
-  [/no microphone is connected/i, 'microphoneMissing'],
+  [MICROPHONE_MISSING, 'microphoneMissing'],
   [new RegExp(FFMPEG_MISSING), 'ffmpegMissing'],
   [/system audio|no sound output/i, 'systemAudioCaptureFailed'],
   [/failed to start microphone/i, 'recordingStartFailed'],

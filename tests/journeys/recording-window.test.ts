@@ -45,6 +45,14 @@ test('one press in the empty window records, and what is said can be read along'
   await text(/the leaf/).waitFor(LONG);
   await said;
 
+  // Elsewhere it is still told of, but not over what is pressed there.
+  await button('Chat').first().click();
+  await page.getByPlaceholder('Ask about your notes...').fill('What is a leaf?');
+  await button('Send').click();
+  await text('This needs a model. Choose or download one first.').waitFor();
+  await page.keyboard.press('Escape');
+  await button('Stop recording').waitFor();
+
   // Elsewhere in the window the recording can still be found and ended.
   await button('Home').click();
   await button('Go to the note being recorded').click();
@@ -83,7 +91,7 @@ test('a microphone that is pulled out is missed, and heard again when it is back
   await button('Continue recording').click();
   await text('No microphone is connected. Connect one, then try again.').waitFor(LONG);
   await program.microphone.plugIn();
-  await button('Close this message').click();
+  await text('No microphone is connected.').waitFor({ state: 'detached' });
 });
 
 test('who writes goes on writing while a recording is started and stopped, and its transcript folded', async () => {

@@ -2,6 +2,7 @@ import { type ClipboardEvent, type DragEvent, type Ref, useEffect, useState } fr
 import { useTranslation } from 'react-i18next';
 import { showErrorToast } from '#renderer/kit/toast.tsx';
 import { ModelSelector } from '#renderer/models/model-selector.tsx';
+import { keepInReach } from '#renderer/recording/overlay-place.ts';
 import { containsApiKey } from '#shared/chat/api-key-text.ts';
 import { openConversation, useAnsweringSessions } from '../state/conversations.ts';
 import { addImages, MAX_IMAGES, useDraftPart } from '../state/drafts.ts';
@@ -63,6 +64,7 @@ export function Composer({
   const takesNotes = !isWiki && teamNoteId === undefined;
   return (
     <form
+      ref={keepInReach}
       onSubmit={(event) => {
         event.preventDefault();
         void send();

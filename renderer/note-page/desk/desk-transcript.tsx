@@ -4,6 +4,7 @@ import {
   RecordingActionsMenu,
 } from '#renderer/recording/controls/inline-recording-controls.tsx';
 import { RecordingControls } from '#renderer/recording/controls/recording-controls.tsx';
+import { keepInReach } from '#renderer/recording/overlay-place.ts';
 import { useTranscription } from '#renderer/recording/transcription-provider.tsx';
 import { PanelStatus } from '#renderer/transcript/panel/panel-status.tsx';
 import type { TranscriptWithAudio } from '#renderer/transcript/playback/use-transcript-with-audio.ts';
@@ -36,14 +37,14 @@ function RecordingRow({ noteId, transcript }: { noteId: string; transcript: Tran
   const controls = <RecordingControls currentNoteId={noteId} />;
   if (!isBusy && !transcript.audio && transcript.sections.length === 0) {
     return (
-      <div className="flex shrink-0 items-center justify-center gap-1 border-t py-2 pl-8">
+      <div ref={keepInReach} className="flex shrink-0 items-center justify-center gap-1 border-t py-2 pl-8">
         {controls}
         <RecordingActionsMenu currentNoteId={noteId} />
       </div>
     );
   }
   return (
-    <div className="flex shrink-0 flex-wrap items-center gap-x-1 border-t px-2 py-1.5">
+    <div ref={keepInReach} className="flex shrink-0 flex-wrap items-center gap-x-1 border-t px-2 py-1.5">
       <div className="flex min-w-48 flex-1 items-center">
         <PanelStatus noteId={noteId} transcript={transcript} live={controls} />
       </div>

@@ -1,12 +1,16 @@
 import { CircleAlert } from 'lucide-react';
 import { useEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
-import { bootstrap } from '#bridge/client/window.ts';
+import { api, bootstrap } from '#bridge/client/window.ts';
 import { useTextLookup } from '#renderer/foundation/language/use-text-lookup.ts';
 import { Button } from '#renderer/kit/button.tsx';
 import { Spinner } from '#renderer/kit/spinner.tsx';
 import { isJobInProgress } from '#shared/recording/background-job.ts';
-import { describeRecordingBlockedByJob, recordingErrorText } from '#shared/recording/recording-error.ts';
+import {
+  describeRecordingBlockedByJob,
+  MICROPHONE_MISSING,
+  recordingErrorText,
+} from '#shared/recording/recording-error.ts';
 import { classifyBackgroundTranscriptionError } from '#shared/recording/transcription-failure.ts';
 import { failedJobTexts } from '#shared/recording/transcription-job-error.ts';
 import { useBackgroundTranscription } from '../background-transcription.ts';
@@ -15,6 +19,8 @@ import { machine } from '../machine.ts';
 import { useTranscription } from '../transcription-provider.tsx';
 import { useAppRestart } from '../use-app-restart.ts';
 import { Banner } from './banner.tsx';
+
+const LOOK_FOR_MICROPHONE_MS = 2000;
 
 /** The refusal goes away by itself once the job that was in the way has ended. */
 function useBlockedUntilJobEnds(isBlocked: boolean, isJobRunning: boolean, clear: () => void): void {
@@ -26,12 +32,31 @@ function useBlockedUntilJobEnds(isBlocked: boolean, isJobRunning: boolean, clear
   }, [isBlocked, isJobRunning, clear]);
 }
 
+/** The advice to connect a microphone goes away by itself once there is one. */
+function useMissingUntilConnected(isMissing: boolean, clear: () => void): void {
+  useEffect(() => {
+    if (!isMissing) return;
+    const look = async () => {
+      const { devices } = await api.audioDevices.listInputs();
+      if (devices.length > 0) clear();
+    };
+    const timer = setInterval(() => {
+      look().catch((error) => console.error('[Recording] Could not list the microphones:', error));
+    }, LOOK_FOR_MICROPHONE_MS);
+    return () => clearInterval(timer);
+  }, [isMissing, clear]);
+}
+
 /** Why a recording didn't start, ended or won't stop. */
 export function RecordingErrorBanner() {
   const { error, clearError } = useTranscription();
   const { activeJob } = useBackgroundTranscription();
   const isBlocked = error !== null && 'raw' in error && error.errorCode === 'background_job_active';
   useBlockedUntilJobEnds(isBlocked, isJobInProgress(activeJob), clearError);
+  useMissingUntilConnected(
+    error !== null && 'raw' in error && MICROPHONE_MISSING.test(error.raw),
+    clearError,
+  );
   const t = useTextLookup('transcript');
   if (!error) return null;
   return (

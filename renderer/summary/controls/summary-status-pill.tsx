@@ -3,6 +3,7 @@ import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { api } from '#bridge/client/window.ts';
 import { Button } from '#renderer/kit/button.tsx';
+import { cn } from '#renderer/kit/class-names.ts';
 import { Popover, PopoverAnchor, PopoverContent } from '#renderer/kit/popover.tsx';
 import { Spinner } from '#renderer/kit/spinner.tsx';
 import { registerAutoSummaryOfferAnchor } from '../auto-summary-offer.ts';
@@ -10,6 +11,9 @@ import { type Place, Placed } from './placed.tsx';
 import { useSummaryControls } from './summary-controls-context.tsx';
 
 const TURNED_ON_MS = 4000;
+/** Lower than this, a window has little room beside the panels of a note: the offer takes one line, over the pill. */
+const LOW_WINDOW = 800;
+const PILL_HEIGHT = 36;
 
 const PILL =
   'pointer-events-auto flex h-9 items-center gap-2 rounded-full bg-popover px-4 text-sm shadow-overlay';
@@ -43,6 +47,7 @@ export function SummaryStatusPill({ place }: { place?: Place }) {
     );
   }
   if (!offer) return null;
+  const isLow = window.innerHeight < LOW_WINDOW;
   return (
     <Placed place={place}>
       <Popover open onOpenChange={(open) => !open && setOffer(undefined)}>
@@ -55,8 +60,11 @@ export function SummaryStatusPill({ place }: { place?: Place }) {
         <PopoverContent
           aria-label={t('autoSummaryOffer')}
           side="top"
-          sideOffset={10}
-          className="grid w-80 gap-3 text-sm"
+          sideOffset={isLow ? -PILL_HEIGHT : 10}
+          className={cn(
+            'text-sm',
+            isLow ? 'flex w-max max-w-[calc(100vw-2rem)] items-center gap-3 py-1.5' : 'grid w-80 gap-3',
+          )}
           // It comes by itself, and whoever is typing goes on.
           onOpenAutoFocus={(event) => event.preventDefault()}
           onCloseAutoFocus={(event) => event.preventDefault()}
@@ -65,7 +73,7 @@ export function SummaryStatusPill({ place }: { place?: Place }) {
           {offer === 'turnedOn' ? (
             <p role="status">{t('autoSummaryTurnedOn')}</p>
           ) : (
-            <Offer onAnswer={setOffer} />
+            <Offer isShort={isLow} onAnswer={setOffer} />
           )}
         </PopoverContent>
       </Popover>
@@ -73,7 +81,13 @@ export function SummaryStatusPill({ place }: { place?: Place }) {
   );
 }
 
-function Offer({ onAnswer }: { onAnswer: (next: 'turnedOn' | undefined) => void }) {
+function Offer({
+  isShort,
+  onAnswer,
+}: {
+  isShort: boolean;
+  onAnswer: (next: 'turnedOn' | undefined) => void;
+}) {
   const { t } = useTranslation('transcript');
   const turnOn = () => {
     api.storage
@@ -85,7 +99,7 @@ function Offer({ onAnswer }: { onAnswer: (next: 'turnedOn' | undefined) => void 
     <>
       <div className="grid gap-1">
         <p className="font-medium">{t('autoSummaryOffer')}</p>
-        <p className="text-muted-foreground text-xs">{t('autoSummaryOfferHint')}</p>
+        {!isShort && <p className="text-muted-foreground text-xs">{t('autoSummaryOfferHint')}</p>}
       </div>
       <div className="flex justify-end gap-2">
         <Button variant="ghost" size="sm" onClick={() => onAnswer(undefined)}>
