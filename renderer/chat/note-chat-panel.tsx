@@ -1,3 +1,4 @@
+import { useEffect } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useNote } from '#renderer/notes/note-provider.tsx';
 import { ChatHeader } from './chat-header.tsx';
@@ -6,21 +7,24 @@ import { useNewChatKeys } from './global-chat-view.tsx';
 import { GlobalChatProvider, useGlobalChat } from './state/global-chat.tsx';
 
 /** The chats beside the note that is open. Those about a personal one are listed with all others of the user. */
-export function NoteChatPanel({ noteId }: { noteId: string }) {
+export function NoteChatPanel({ noteId, isJustOpened }: { noteId: string; isJustOpened?: boolean }) {
   const { selectedNote } = useNote();
   if (selectedNote?.id !== noteId) return null;
   const scope = selectedNote.channel_id ? { teamNoteId: noteId } : { contextNoteId: noteId };
   return (
     <GlobalChatProvider key={noteId} {...scope}>
-      <NoteChat />
+      <NoteChat isJustOpened={isJustOpened} />
     </GlobalChatProvider>
   );
 }
 
-function NoteChat() {
+function NoteChat({ isJustOpened }: { isJustOpened: boolean | undefined }) {
   const { t } = useTranslation('transcript');
   const { startNewChat } = useGlobalChat();
   const field = useNewChatKeys();
+  useEffect(() => {
+    if (isJustOpened) field.current?.focus();
+  }, [isJustOpened, field]);
   return (
     <div className="flex h-full min-h-0 flex-col">
       <ChatHeader

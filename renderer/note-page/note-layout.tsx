@@ -87,7 +87,7 @@ function NotePage({ noteId }: { noteId: string }) {
   const title = useRef<HTMLDivElement>(null);
   const { bounds, reserve, dock, onDockedSpaceChange } = useTranscriptPlace({ page: panel, column, title });
   const hasTranscriptPanel = useHasTranscriptPanel(noteId);
-  const sidePanel = useSidePanel(hasTranscriptPanel && dock === 'right');
+  const sidePanel = useSidePanel(noteId, hasTranscriptPanel && dock === 'right');
   const { followTranscript } = sidePanel;
   const followSpace = useCallback(
     (space: DockedSpace) => {

@@ -1,18 +1,19 @@
 import { type LucideIcon, MessageCircle } from 'lucide-react';
-import { type ComponentType, lazy, Suspense, useCallback, useRef, useState } from 'react';
+import { type ComponentType, lazy, Suspense, useCallback, useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { availableFeatures } from '#renderer/foundation/settings/available-features.ts';
 import { cn } from '#renderer/kit/class-names.ts';
 import { TabSwitcher } from '#renderer/kit/tab-switcher.tsx';
 import { ToolButton } from '#renderer/kit/tool-button.tsx';
 import { type DockedSpace, UNDOCKED } from '#renderer/transcript/panel/panel-geometry.ts';
+import type { TabViewProps } from './desk/desk-tabs.tsx';
 
 interface SidePanel {
   key: 'chat';
   label: 'chatTab';
   Icon: LucideIcon;
   isOffered: boolean;
-  View: ComponentType<{ noteId: string }>;
+  View: ComponentType<TabViewProps>;
 }
 
 const NoteChatPanel = lazy(async () => ({
@@ -43,6 +44,8 @@ export interface SidePanelState {
   /** Null while the panel is closed. */
   tab: SideTab | null;
   tabs: readonly SideTab[];
+  /** In the note that is on screen. */
+  isJustOpened: boolean;
   open(tab: SideTab): void;
   close(): void;
   /** Hears where the transcript stands: whoever docks it at this side wants to see it. */
@@ -50,7 +53,10 @@ export interface SidePanelState {
 }
 
 /** The panel stays open from one note to the next. */
-export function useSidePanel(isTranscriptDockedThere: boolean): SidePanelState {
+export function useSidePanel(noteId: string, isTranscriptDockedThere: boolean): SidePanelState {
+  const [isJustOpened, setJustOpened] = useState(false);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another note comes with the panel open
+  useEffect(() => () => setJustOpened(false), [noteId]);
   const [chosen, setChosen] = useState<SideTab | null>(null);
   const tabs: SideTab[] = [
     ...(isTranscriptDockedThere ? (['transcript'] as const) : []),
@@ -63,7 +69,11 @@ export function useSidePanel(isTranscriptDockedThere: boolean): SidePanelState {
     if (isMoved) setChosen((now) => now && 'transcript');
     space.current = next;
   }, []);
-  return { tab, tabs, open: setChosen, close: () => setChosen(null), followTranscript };
+  const open = (next: SideTab) => {
+    setJustOpened(true);
+    setChosen(next);
+  };
+  return { tab, tabs, isJustOpened, open, close: () => setChosen(null), followTranscript };
 }
 
 /** One for each panel, in the row of the note's controls. */
@@ -85,7 +95,7 @@ export function SidePanelButtons({ tab, open, close }: SidePanelState) {
 /** `transcriptRef` is given the place for the transcript. */
 export function SidePanelView({
   noteId,
-  state: { tab, tabs, open },
+  state: { tab, tabs, isJustOpened, open },
   transcriptRef,
 }: {
   noteId: string;
@@ -112,7 +122,7 @@ export function SidePanelView({
       {panel && (
         <div className="min-h-0 flex-1">
           <Suspense fallback={null}>
-            <panel.View noteId={noteId} />
+            <panel.View noteId={noteId} isJustOpened={isJustOpened} />
           </Suspense>
         </div>
       )}

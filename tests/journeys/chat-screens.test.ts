@@ -100,6 +100,9 @@ test('a question is stopped, changed, answered with a letter and a source, and t
   await field().fill('Half a question');
   await program.page.getByRole('treeitem', { name: 'Exams' }).click();
   await program.page.getByText('The exam is in room Kestrel.').waitFor();
+  // Whoever opens the chat of a note writes there.
+  await button('Chat').last().click();
+  await program.page.getByPlaceholder('Ask about this note...').and(program.page.locator(':focus')).waitFor();
   goOn();
   await button('Chat').first().click();
   await log().getByText('as “Exams” says.').waitFor();

@@ -3,12 +3,15 @@ import { ArrowDown } from 'lucide-react';
 import { type ReactNode, useCallback, useLayoutEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Button } from '#renderer/kit/button.tsx';
+import { useIsRecordingElsewhere } from '#renderer/recording/recording-overlay.tsx';
 import { type ChatUiMessage, getMessageText } from '#shared/chat/message.ts';
 import type { Conversation } from '../state/conversation.ts';
 import { MessageChoices } from '../steps/choices.ts';
 
 const OVERSCAN = 3;
 const GAP = 24;
+/** Below the last message, for the pill that tells of a recording elsewhere. */
+const PILL_ROOM = 44;
 const NEAR_END_PX = 60;
 const LINE_HEIGHT = 23;
 const PARAGRAPH_GAP = 12;
@@ -38,6 +41,7 @@ export function MessageLog({
 }) {
   const { t } = useTranslation('chat');
   const scroller = useRef<HTMLDivElement>(null);
+  const isRecordingElsewhere = useIsRecordingElsewhere();
   const { view } = conversation;
   const [isAtEnd, setAtEnd] = useState(view.offset === undefined);
   const getItemKey = useCallback((index: number) => messages[index]?.id ?? index, [messages]);
@@ -60,7 +64,7 @@ export function MessageLog({
     rangeExtractor,
     gap: GAP,
     paddingStart: GAP,
-    paddingEnd: GAP,
+    paddingEnd: isRecordingElsewhere ? GAP + PILL_ROOM : GAP,
     anchorTo: 'end',
     followOnAppend: true,
     scrollEndThreshold: NEAR_END_PX,
@@ -76,6 +80,13 @@ export function MessageLog({
       view.offset = virtualizer.isAtEnd(NEAR_END_PX) ? undefined : (virtualizer.scrollOffset ?? undefined);
     };
   }, [virtualizer, view]);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: whenever there may be a new question
+  useLayoutEffect(() => {
+    if (!view.hasAsked) return;
+    view.hasAsked = false;
+    virtualizer.scrollToEnd({ behavior: 'instant' });
+  }, [virtualizer, view, messages.length]);
 
   return (
     <div className="relative min-h-0 flex-1">

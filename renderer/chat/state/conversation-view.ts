@@ -4,6 +4,8 @@ import type { VirtualItem } from '@tanstack/react-virtual';
 export class ConversationView {
   /** Absent: at its end. */
   offset: number | undefined;
+  /** The user has just asked something, and wants to see it with its answer. */
+  hasAsked = false;
   measurements: VirtualItem[] = [];
   readonly #choices = new Map<string, Map<string, boolean>>();
 

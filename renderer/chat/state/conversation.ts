@@ -153,6 +153,7 @@ export class Conversation {
 
   #send(parts: ChatMessagePart[], turn: TurnOptions, more: ChatUiMessage['metadata']): void {
     if (this.isAnswering) return;
+    this.view.hasAsked = true;
     this.#begin(turn);
     const { modelId, maxMode = false } = turn;
     const metadata: ChatUiMessage['metadata'] = {

@@ -17,6 +17,12 @@ const StudyNoteTab = lazy(async () => ({
   default: (await import('#renderer/study/study-note-tab.tsx')).StudyNoteTab,
 }));
 
+export interface TabViewProps {
+  noteId: string;
+  /** The user has asked for it, and didn't only open a note that has it. */
+  isJustOpened?: boolean;
+}
+
 interface DeskTab {
   label:
     | 'transcriptTab'
@@ -31,7 +37,7 @@ interface DeskTab {
   /** Its text is searched as a note's is. */
   isText?: true;
   /** Transcript and summary have none: they are the desk's own, with tools above them. */
-  View?: ComponentType<{ noteId: string }>;
+  View?: ComponentType<TabViewProps>;
 }
 
 /**

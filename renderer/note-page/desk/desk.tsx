@@ -28,7 +28,7 @@ export interface DeskProps {
 
 /** A panel with tabs, each of them one view of the note. */
 export const Desk = memo(function Desk(props: DeskProps) {
-  const { noteId, tabs, activeTab, onTabChange, addableTabs, onAddTab, onRemoveTab } = props;
+  const { noteId, tabs, activeTab, addableTabs, onRemoveTab } = props;
   const { t } = useTranslation('transcript');
   const { isRecording } = useTranscription();
   const desk = useRef<HTMLDivElement>(null);
@@ -40,8 +40,21 @@ export const Desk = memo(function Desk(props: DeskProps) {
   const { scrollArea, search, copyMenu } = useTranscriptTools(noteId, transcript);
   const editorSearch = useEditorSearch(desk);
   const { isText: isEditorTab = false, View } = activeTab ? DESK_TABS[activeTab] : {};
+  const [openedTab, setOpenedTab] = useState<PanelComponentKey>();
+  const isJustOpened = activeTab === openedTab;
   // The desk is drawn again with each word that is said; what is written in it isn't.
-  const view = useMemo(() => View && <View noteId={noteId} />, [View, noteId]);
+  const view = useMemo(
+    () => View && <View noteId={noteId} isJustOpened={isJustOpened} />,
+    [View, noteId, isJustOpened],
+  );
+  const onTabChange = (tab: PanelComponentKey) => {
+    setOpenedTab(tab);
+    props.onTabChange(tab);
+  };
+  const onAddTab = (tab: PanelComponentKey) => {
+    setOpenedTab(tab);
+    props.onAddTab(tab);
+  };
   const { closeSearch: closeEditorSearch } = editorSearch;
   // biome-ignore lint/correctness/useExhaustiveDependencies: a search belongs to the text it was begun in
   useEffect(() => closeEditorSearch(), [activeTab, closeEditorSearch]);
