@@ -56,7 +56,7 @@ function DiagramSource({ chart }: MermaidErrorComponentProps) {
 const SLOW_MS = 50;
 
 /** One that can't be drawn leaves the others as they are. */
-function SoundBlock(props: BlockProps) {
+const SoundBlock = memo(function SoundBlock(props: BlockProps) {
   const { isAnimating } = useContext(StreamdownContext);
   const drawn = useRef({ content: '', nextLength: 0 });
   const start = performance.now();
@@ -72,7 +72,7 @@ function SoundBlock(props: BlockProps) {
       <Block {...props} content={content} />
     </TextBoundary>
   );
-}
+});
 
 interface MessageResponseProps extends Omit<StreamdownProps, 'children'> {
   children: string;
