@@ -31,6 +31,7 @@ export const HOSTILE_TEXTS: Readonly<Record<string, string>> = {
   'items each a thousandth deeper': `[${times(1000, (at) => block('p', leaf(), `"listStyleType":"disc","indent":${at / 1000},`)).join()}]`,
   'cells over a thousand others': `[${table(times(20, () => cell('"colSpan":1000,"rowSpan":1000,')).map((one) => [one]))}]`,
   'a cell over a billion others': `[${table([[cell('"colSpan":1e9,"attributes":{"colspan":"1000000000","rowspan":"1e9"},')]])}]`,
+  'two words in a chip in a cell': `[${table([[block('td', block('p', `${block('mention', `${leaf('a')},${leaf('b')}`)},${leaf()}`))]])}]`,
   'a table without rows': `[${block('table', leaf())},${block('table', '')}]`,
   'a row without cells': `[${table([[leaf()], []])}]`,
   'cells without a row': `[${cell()},${cell()},${block('tr', cell())}]`,

@@ -4,15 +4,14 @@ import { markdownToRichTextValue, richTextValueToMarkdown } from './markdown.ts'
 import { normalizeRichTextValue } from './normalize.ts';
 import { extractPlainTextFromRichText } from './plain-text.ts';
 import { parseStoredRichText } from './stored.ts';
-import type { RichTextNode } from './value.ts';
 
-const heightOf = (nodes: readonly RichTextNode[]): number =>
-  Math.max(0, ...nodes.map((node) => ('children' in node ? 1 + heightOf(node.children as []) : 0)));
+const levelsOf = (value: unknown): number =>
+  value && typeof value === 'object' ? 1 + Math.max(0, ...Object.values(value).map(levelsOf)) : 0;
 
 test.each(Object.entries(HOSTILE_TEXTS))('%s become sound, once and for all', (_name, stored) => {
   const text = parseStoredRichText(stored);
   expect(normalizeRichTextValue(text)).toBe(text);
-  expect(heightOf(text)).toBeLessThan(60);
+  expect(levelsOf(text)).toBeLessThanOrEqual(100);
   expect(extractPlainTextFromRichText(text)).toContain(KEPT_WORD);
   expect(richTextValueToMarkdown(text)).toContain(KEPT_WORD);
 });

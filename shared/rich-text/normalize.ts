@@ -1,8 +1,9 @@
 import { withPossibleSpans } from './possible-spans.ts';
-import { withSoundProperties } from './sound-properties.ts';
+import { lettersWithin, withSoundProperties } from './sound-properties.ts';
 import {
   createEmptyRichTextValue,
   isBlockElement,
+  isContentWithoutText,
   isInlineType,
   isRichTextElement,
   type RichTextElement,
@@ -15,9 +16,9 @@ const MENU_TYPES = new Set(['slash_input', 'mention_input']);
 
 /**
  * So many levels at most, those of lists included: nobody writes more, and whatever looks through a text calls itself for
- * each of them.
+ * each of them. As it is stored a text has two levels for each; one with more than 100 could be moved nowhere.
  */
-const DEEPEST_LEVEL = 50;
+const DEEPEST_LEVEL = 40;
 
 /** What these hold has a fixed kind, and a few levels more. */
 const FRAMES = new Set<unknown>(['table', 'tr', 'column_group', 'code_block']);
@@ -39,26 +40,43 @@ export function normalizeRichTextValue(value: unknown): RichTextValue {
   return blocks as RichTextValue;
 }
 
-function soundChildren(children: readonly unknown[], parent: string | undefined, level: number) {
+function soundChildren(
+  children: readonly unknown[],
+  parent: string | undefined,
+  level: number,
+  isInTable = false,
+): RichTextNode[] {
   let nodes = mapChanged(children, readNode);
   if (nodes.length === 0 && parent !== undefined) nodes = [{ text: '' }];
   if (level >= DEEPEST_LEVEL && !FRAMES.has(parent)) nodes = toLines(nodes);
+  // An editor takes a table out of another one, and may never come to an end with it.
+  else if (isInTable && !FRAMES.has(parent)) nodes = toLines(nodes, isOutsideTables);
   return mapChanged(fitInto(parent, nodes), (node) =>
-    isRichTextElement(node) ? soundElement(node, level) : node,
+    isRichTextElement(node) ? soundElement(node, level, isInTable || parent === 'table') : node,
   );
 }
 
-function soundElement(node: RichTextElement, level: number): RichTextElement {
+function soundElement(node: RichTextElement, level: number, isInTable: boolean): RichTextElement {
   const { indent = 0 } = node;
   const highest = Math.max(DEEPEST_LEVEL - level, 1);
   const element = indent > highest ? { ...node, indent: highest } : node;
   const inside = level + 1 + (element.listStyleType ? Math.max(element.indent ?? 0, 0) : 0);
+  if (isContentWithoutText(element.type)) return withOneText(element);
   let children = isInlineType(element.type)
     ? toInlines(element.children)
-    : soundChildren(element.children, element.type, inside);
+    : soundChildren(element.children, element.type, inside, isInTable);
   if (element.type === 'table') children = withPossibleSpans(children);
   if (children.length === 0) children = [{ text: '' }];
   return children === element.children ? element : { ...element, children };
+}
+
+/** Nobody sees what such an element holds. An editor that finds more than one text there may never come to an end. */
+function withOneText(element: RichTextElement): RichTextElement {
+  const [only, ...others] = element.children;
+  const text = readNode(only);
+  if (text && !isRichTextElement(text) && others.length === 0)
+    return text === only ? element : { ...element, children: [text] };
+  return { ...element, children: [{ text: lettersWithin(element.children) }] };
 }
 
 /** The node by itself, without a look at what it holds. */
@@ -163,9 +181,12 @@ const isLine = (node: RichTextNode) =>
     !FRAMES.has(node.type) &&
     node.children.every((child) => !isElement(child) || isInlineType((child as RichTextElement).type)));
 
-/** The paragraphs that are left when nothing stands in anything else any more. */
-function toLines(nodes: RichTextNode[]): RichTextNode[] {
-  if (nodes.every(isLine)) return nodes;
+const isInsideTables = isOfType(new Set([...CELLS, 'table', 'tr']));
+const isOutsideTables = (node: RichTextNode) => !isInsideTables(node);
+
+/** What is left when nothing stands any more in what isn't whole: without more, the lines of text. */
+function toLines(nodes: RichTextNode[], isWhole: (node: RichTextNode) => boolean = isLine): RichTextNode[] {
+  if (nodes.every(isWhole)) return nodes;
   const END = Symbol('end');
   const lines: RichTextNode[] = [];
   let run: RichTextNode[] = [];
@@ -184,7 +205,7 @@ function toLines(nodes: RichTextNode[]): RichTextNode[] {
       continue;
     }
     endRun();
-    if (isLine(node)) {
+    if (isWhole(node)) {
       lines.push(node);
       continue;
     }
@@ -192,7 +213,7 @@ function toLines(nodes: RichTextNode[]): RichTextNode[] {
     for (const child of node.children.toReversed()) waiting.push(child);
   }
   endRun();
-  return lines;
+  return lines.length > 0 ? lines : [{ text: '' }];
 }
 
 /** Texts and chips: no link stands in another one. */
@@ -205,8 +226,7 @@ function toInlines(children: readonly unknown[]): RichTextNode[] {
     if (!isRichTextElement(node)) inlines.push(node);
     else if (!isInlineType(node.type) || node.type === 'a')
       for (const child of node.children.toReversed()) waiting.push(child);
-    else if (node.children.every((child) => !isElement(child))) inlines.push(node);
-    else inlines.push({ ...node, children: [{ text: '' }] });
+    else inlines.push(withOneText(node));
   }
   const isSame = inlines.length === children.length && inlines.every((node, at) => node === children[at]);
   return isSame ? (children as RichTextNode[]) : inlines;

@@ -27,7 +27,8 @@ const readRecord: Read = (value) =>
 
 const readSizes: Read = (value) => {
   if (!Array.isArray(value)) return undefined;
-  return value.every((size) => size === null || Number.isFinite(size)) ? value : value.map(Number.parseFloat);
+  const isSize = (size: unknown) => size === null || Number.isFinite(size);
+  return value.every(isSize) ? value : value.map((size) => (isSize(size) ? size : null));
 };
 
 /** Runs of text, or one block of them. */
@@ -46,7 +47,7 @@ const readCaption: Read = (value) => {
   return value.every(isSound) ? value : [{ text: lettersWithin(value) }];
 };
 
-function lettersWithin(nodes: readonly unknown[]): string {
+export function lettersWithin(nodes: readonly unknown[]): string {
   let letters = '';
   const waiting = nodes.toReversed();
   while (waiting.length > 0) {

@@ -108,6 +108,8 @@ const CONTENT_WITHOUT_TEXT = new Set([
   'recording_timestamp',
 ]);
 
+export const isContentWithoutText = (type: string): boolean => CONTENT_WITHOUT_TEXT.has(type);
+
 /** Containers that a person made on purpose, also while nothing is written in them yet. */
 const STRUCTURE = new Set(['table', 'column_group', 'code_block', 'callout', 'toggle']);
 
