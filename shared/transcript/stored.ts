@@ -4,10 +4,10 @@ import type { TranscriptEntry, TranscriptSegment } from './entry.ts';
 export function tryParseTranscriptEntries(contentText: string | null | undefined): TranscriptEntry[] | null {
   if (!contentText?.trim()) return null;
   try {
-    const entries: unknown = JSON.parse(contentText);
-    return Array.isArray(entries) && entries.every((entry) => entry && typeof entry === 'object')
-      ? entries.map(withReadableSegments)
-      : null;
+    const stored: unknown = JSON.parse(contentText);
+    if (!Array.isArray(stored)) return null;
+    const entries = stored.filter((entry) => entry !== null);
+    return entries.every((entry) => typeof entry === 'object') ? entries.map(withReadableSegments) : null;
   } catch {
     return null;
   }

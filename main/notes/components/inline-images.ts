@@ -1,7 +1,7 @@
 import { activeRowSql } from '#main/database/access-filters.ts';
 import type { DataStore, SqlRow } from '#main/database/store/data-store.ts';
 import { rawSql, readAll, type SqlFragment, sql, valuesSql } from '#main/database/store/sql.ts';
-import { editorMediaReferenceIds } from '#shared/notes/editor-media.ts';
+import { editorMediaReferenceIds, readableEditorMediaReferenceIds } from '#shared/notes/editor-media.ts';
 
 /** Where a text may name an image of the editor or of a chat. */
 const IMAGE_COLUMNS = {
@@ -45,7 +45,8 @@ export async function findShownImages(
       if (typeof text !== 'string') continue;
       // An id alone may stand there for another reason, such as a link to the file.
       const mentioned = fileRefIds.filter((id) => !shown.has(id) && text.includes(id));
-      const references = mentioned.length > 0 ? editorMediaReferenceIds(text) : [];
+      // What somebody else's text names wrongly is no reason to keep this image, nor to fail.
+      const references = mentioned.length > 0 ? readableEditorMediaReferenceIds(text) : [];
       for (const id of mentioned) if (references.includes(id)) shown.add(id);
     }
   }
