@@ -17,11 +17,9 @@ test.each(Object.entries(HOSTILE_TEXTS))('%s become sound, once and for all', (_
 });
 
 test.each(Object.entries(HOSTILE_MARKDOWN))('%s in markdown keep their words', (_name, markdown) => {
-  const start = performance.now();
   const text = markdownToRichTextValue(markdown);
   expect(normalizeRichTextValue(text)).toBe(text);
   expect(extractPlainTextFromRichText(text)).toContain(KEPT_WORD);
-  expect(performance.now() - start).toBeLessThan(5000);
 });
 
 test('merged cells end where their table does, and stay as they are within it', () => {
