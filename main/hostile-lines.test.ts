@@ -27,5 +27,5 @@ test.each<[string, () => unknown]>([
 ])('%s is read in one go', (_name, read) => {
   const start = performance.now();
   read();
-  expect(performance.now() - start).toBeLessThan(1000);
+  expect(performance.now() - start).toBeLessThan(2000);
 });

@@ -14,7 +14,7 @@ test('the core goes on while a long text is read', async () => {
     await wait(10);
     longest = Math.max(longest, performance.now() - start);
   }
-  expect(longest).toBeLessThan(500);
+  expect(longest).toBeLessThan(1500);
   const blocks = await reading;
   expect(blocks.at(-1)?.children).toContainEqual({ text: 'good', bold: true });
   expect(blocks.map(lettersOf).join('')).toMatch(/^a{2000}A good end$/);

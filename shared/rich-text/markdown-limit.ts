@@ -13,7 +13,7 @@ const MOST_LEVELS = 300;
 const MOST_SIGNS = 10_000;
 
 /** Also when all the time is used up, a section is read that takes no longer: one alone must not cost the others. */
-const SECTION_MS = 100;
+const SECTION_MS = 300;
 
 class MarkdownLimitError extends Error {
   override readonly name = 'MarkdownLimitError';

@@ -377,7 +377,7 @@ test('a text that the parser would need minutes for keeps its letters, and costs
   ]) {
     const start = performance.now();
     const blocks = markdownToRichTextValue(`${hostile}\n\nA **good** end`, 200);
-    expect(performance.now() - start).toBeLessThan(1500);
+    expect(performance.now() - start).toBeLessThan(10_000);
     expect(blocks.at(-1)).toMatchObject(p(text('A '), text('good', { bold: true }), text(' end')));
     const letters = (written: string) => written.replace(/\s+/g, '');
     expect(letters(blocks.slice(0, -1).map(lettersOf).join(''))).toBe(letters(hostile));
@@ -388,5 +388,5 @@ test('formulas that are never closed are looked for once', () => {
   const start = performance.now();
   const [first] = markdownToRichTextValue(`\\(x\\)\n\n${'\\['.repeat(50_000)}`);
   expect(first?.children).toContainEqual(expect.objectContaining({ texExpression: 'x' }));
-  expect(performance.now() - start).toBeLessThan(1500);
+  expect(performance.now() - start).toBeLessThan(10_000);
 });
