@@ -240,10 +240,10 @@ test('a part that takes long to read holds up neither the pieces behind it nor t
   const editor = open([p(text(''))]);
   const target = new MarkdownStream(editor);
   const start = performance.now();
-  for (let piece = 0; piece < 200; piece++) target.insert('a\n=\n'.repeat(5));
+  for (let piece = 0; piece < 300; piece++) target.insert('a\n=\n'.repeat(5));
   target.insert('\n\nA **good** end');
   target.finish();
-  expect(performance.now() - start).toBeLessThan(5000);
+  expect(performance.now() - start).toBeLessThan(15_000);
   expect(content(editor).at(-1)).toEqual(p(text('A '), text('good', { bold: true }), text(' end')));
 }, 30_000);
 

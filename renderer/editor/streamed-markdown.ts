@@ -8,8 +8,9 @@ import {
   serializeRichTextContentIdentity,
 } from '#shared/rich-text/value.ts';
 
-/** A part that took longer is read again only when it has grown by half, else a long one would hold up each piece. */
+/** A long part that took longer is read again only when it has grown by half, else it would hold up each piece. */
 const SLOW_MS = 50;
+const LONG_PART = 2000;
 
 /**
  * Writes markdown into an editor while it arrives. The last part of the text is parsed again with every piece, as
@@ -52,7 +53,8 @@ export class MarkdownStream {
       this.#unsettled = last;
       if (last.trim() !== '') this.#replace(markdownToRichTextValue(last));
     });
-    this.#nextLength = performance.now() - start > SLOW_MS ? last.length * 1.5 : 0;
+    const isSlow = last.length > LONG_PART && performance.now() - start > SLOW_MS;
+    this.#nextLength = isSlow ? last.length * 1.5 : 0;
   }
 
   /** Changes only the blocks that differ from what stands there. */
