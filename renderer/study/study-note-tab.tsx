@@ -31,6 +31,7 @@ export function StudyNoteTab({ noteId }: { noteId: string }) {
         scopeKey={`note:${noteId}`}
         entry="note_tab"
         accountId={accountId}
+        openAttemptId={session?.attempt.id}
         onGenerated={setSession}
         header={
           <div className="flex flex-wrap items-center justify-between gap-3">

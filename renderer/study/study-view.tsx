@@ -57,6 +57,7 @@ export function StudyView({ view }: { view: 'settings' | 'history' | undefined }
           scopeKey={PAGE_SCOPE}
           entry="home_banner"
           accountId={accountId}
+          openAttemptId={session?.attempt.id}
           onGenerated={openSession}
           onNeedNotes={() => replace({ section: 'study' })}
           header={

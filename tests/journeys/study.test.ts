@@ -158,7 +158,25 @@ test('a quiz of one’s notes is taken while it is written, without a network, a
   await program.page.getByRole('button', { name: 'Close', exact: true }).first().click();
   await program.page.getByRole('treeitem', { name: 'Leaves' }).click();
   await program.page.getByRole('button', { name: 'Quiz', exact: true }).click();
-  await button('Make a quiz').waitFor();
+  // A quiz that is written while another one is taken waits until that is closed.
+  program.cloud.study.beforeQuestion = (index) =>
+    index === 0 &&
+    new Promise<void>((resolve) => {
+      writeRest = resolve;
+    });
+  await button('Make a quiz').click();
+  await button('Your quizzes').click();
+  await button(/2 of 3 answered/).click();
+  await position(3, 3);
+  writeRest();
+  await expect.poll(() => program.cloud.study.quizzes[0]?.quiz.writing).toBe(false);
+  await program.page
+    .getByRole('button', { name: 'Make a quiz', includeHidden: true })
+    .waitFor({ state: 'attached' });
+  await position(3, 3);
+  await program.page.keyboard.press('Escape');
+  await text(/^1 \/ \d$/).waitFor();
+  await program.page.keyboard.press('Escape');
   await program.page.getByRole('button', { name: 'Chat', exact: true }).last().click();
   await program.page.getByPlaceholder('Ask about this note...').waitFor();
   await soon(async () => expect(await program.page.evaluate(findSideways)).toEqual([]));

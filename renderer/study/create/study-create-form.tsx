@@ -51,6 +51,8 @@ interface StudyCreateFormProps {
   scopeKey: string;
   entry: StudyGenerationStart['entry'];
   accountId: AccountId;
+  /** Of the quiz that is being answered: another one waits until that is closed. */
+  openAttemptId?: string | undefined;
   /** Also with each further question of a quiz that is being written. */
   onGenerated: (seed: StudySessionSeed) => void;
   onNeedNotes?: () => void;
@@ -64,6 +66,7 @@ export function StudyCreateForm({
   scopeKey,
   entry,
   accountId,
+  openAttemptId,
   onGenerated,
   onNeedNotes,
   className,
@@ -77,7 +80,7 @@ export function StudyCreateForm({
   const options = useQuizOptions();
   const key = studyGenerationKey(accountId, scopeKey);
   const generation = useStudyGeneration(key);
-  const error = useOutcome(key, onGenerated);
+  const error = useOutcome(key, openAttemptId, onGenerated);
   const isRunning = generation?.state === 'running';
   const isBusy = noteIds.some((id) => busyNoteIds.has(id));
 
@@ -138,7 +141,11 @@ export function StudyCreateForm({
 }
 
 /** Takes what came of the key's last quiz, also of one that was begun before this form was there. */
-function useOutcome(key: string, onGenerated: (seed: StudySessionSeed) => void) {
+function useOutcome(
+  key: string,
+  openAttemptId: string | undefined,
+  onGenerated: (seed: StudySessionSeed) => void,
+) {
   const lookUp = useTextLookup('study');
   const generation = useStudyGeneration(key);
   const { openLogin } = useStudyAccess();
@@ -146,6 +153,7 @@ function useOutcome(key: string, onGenerated: (seed: StudySessionSeed) => void) 
   const take = useEffectEvent(() => {
     if (!generation) return;
     const seed = studyGenerationSeed(generation, lookUp);
+    if (seed && openAttemptId !== undefined && openAttemptId !== seed.attempt.id) return;
     if (generation.state !== 'running') clearStudyGeneration(key);
     if (seed) onGenerated(seed);
     if (generation.state !== 'failed' || generation.live) return;
@@ -154,7 +162,7 @@ function useOutcome(key: string, onGenerated: (seed: StudySessionSeed) => void) 
     setText(studyGenerationErrorMessage(lookUp, kind));
   });
   // biome-ignore lint/correctness/useExhaustiveDependencies: each state of it is taken once
-  useEffect(() => take(), [generation]);
+  useEffect(() => take(), [generation, openAttemptId]);
   return { text, clear: () => setText(undefined) };
 }
 
