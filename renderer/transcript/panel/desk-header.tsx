@@ -18,6 +18,7 @@ export function VoiceTranscriptDeskHeader({
   dragBindings,
   onGrow,
   onShrink,
+  isPoppedOut = false,
   onPopOut,
 }: {
   /** The player, or the running recording. */
@@ -31,6 +32,7 @@ export function VoiceTranscriptDeskHeader({
   dragBindings: DragBindings | undefined;
   onGrow: (() => void) | undefined;
   onShrink: (() => void) | undefined;
+  isPoppedOut: boolean | undefined;
   onPopOut: (() => void) | undefined;
 }) {
   const { t } = useTranslation('transcript');
@@ -70,7 +72,12 @@ export function VoiceTranscriptDeskHeader({
       </DropdownMenu>
       <RecordingMoreMenu recordingId={recordingId} className="size-7 text-muted-foreground" />
       {onPopOut && (
-        <ToolButton label={t('popOutPanel')} onClick={onPopOut}>
+        <ToolButton
+          label={t('popOutPanel')}
+          aria-pressed={isPoppedOut}
+          className={cn(isPoppedOut && 'bg-accent text-accent-foreground')}
+          onClick={onPopOut}
+        >
           <PictureInPicture2 aria-hidden />
         </ToolButton>
       )}

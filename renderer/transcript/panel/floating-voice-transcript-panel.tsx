@@ -23,6 +23,7 @@ import {
   type DockedSpace,
   defaultState,
   displayedFrame,
+  dockAgain,
   dockFrame,
   type Frame,
   frameForDock,
@@ -33,6 +34,7 @@ import {
   storeState,
   type TranscriptPanelPlacement,
   UNDOCKED,
+  undock,
 } from './panel-geometry.ts';
 import { usePanelGestures } from './use-panel-gestures.ts';
 import { VoiceTranscriptDesk } from './voice-transcript-desk.tsx';
@@ -114,19 +116,20 @@ export function FloatingVoiceTranscriptPanel({
     setPlacement((now) => (now.maximized ? { ...now, maximized: false } : { ...now, minimized: true }));
     keepKeyboard(panel);
   }, []);
-  const undock = useCallback(() => {
+  const popOut = useCallback(() => {
     keepKeyboard(panel);
     setPlacement((now) => {
+      if (!now.dock) return dockAgain(now);
       const docked = displayedFrame(now, noteBounds);
       // Clear of the edge, so that it is seen to float.
       const free = { ...docked, x: docked.x - DOCK_MARGIN, y: docked.y - 2 * DOCK_MARGIN };
-      return { ...now, frame: clampFreeFrame(free), dock: null, maximized: false };
+      return undock(now, clampFreeFrame(free));
     });
   }, [noteBounds]);
   const canGrow = !maximized && (dock === 'right' || dock === 'bottom');
 
   if (isAtSide) {
-    const desk = <VoiceTranscriptDesk noteId={noteId} transcript={transcript} onPopOut={undock} />;
+    const desk = <VoiceTranscriptDesk noteId={noteId} transcript={transcript} onPopOut={popOut} />;
     return createPortal(desk, sidePlace);
   }
 
@@ -162,7 +165,8 @@ export function FloatingVoiceTranscriptPanel({
             dragBindings={dragBindings}
             onGrow={canGrow ? grow : undefined}
             onShrink={shrink}
-            onPopOut={dock ? undock : undefined}
+            isPoppedOut={!dock}
+            onPopOut={popOut}
           />
         )}
         {!minimized &&

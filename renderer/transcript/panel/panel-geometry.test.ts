@@ -3,6 +3,7 @@ import {
   collapseToRow,
   defaultState,
   displayedFrame,
+  dockAgain,
   dockFrame,
   type Frame,
   frameForDock,
@@ -10,6 +11,7 @@ import {
   resolveDockResize,
   resolveFreeResize,
   snapCandidate,
+  undock,
 } from './panel-geometry.ts';
 import { reserveForPanel } from './panel-reserve.ts';
 
@@ -83,6 +85,13 @@ test('a stored place is taken only when it is one', () => {
   ]) {
     expect(read(odd)).toBeUndefined();
   }
+});
+
+test('a panel that floats goes back to where it was docked', () => {
+  const floating = undock({ ...defaultState(), dock: 'right' }, frame(50, 60, 700, 400));
+  expect(floating).toMatchObject({ dock: null, frame: frame(50, 60, 700, 400) });
+  const moved = undock(floating, frame(80, 90, 700, 400));
+  expect(dockAgain(moved)).toMatchObject({ dock: 'right', frame: { width: 380 } });
 });
 
 test('the note keeps its column in the middle beside a panel at the right, as long as there is room', () => {

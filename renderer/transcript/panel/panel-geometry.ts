@@ -13,6 +13,8 @@ export interface TranscriptPanelPlacement {
   /** Where it floats; a docked panel keeps its width or height from here. */
   frame: Frame;
   dock: PanelDock | null;
+  /** Of a panel that floats: where it was docked before. */
+  lastDock?: PanelDock;
   minimized: boolean;
   /** At the right and at the bottom: as high as can be. */
   maximized: boolean;
@@ -113,6 +115,18 @@ export function frameForDock(dock: PanelDock, frame: Frame): Frame {
     : { ...frame, width: RIGHT_DOCK_INITIAL_WIDTH, height: RIGHT_DOCK_INITIAL_HEIGHT };
 }
 
+/** To where it was before it floated. */
+export function dockAgain(placement: TranscriptPanelPlacement): TranscriptPanelPlacement {
+  const dock = placement.lastDock ?? 'bottom';
+  return { ...placement, frame: frameForDock(dock, placement.frame), dock, maximized: false };
+}
+
+/** To the frame in which it floats from now on. */
+export function undock(placement: TranscriptPanelPlacement, frame: Frame): TranscriptPanelPlacement {
+  const { dock } = placement;
+  return { ...placement, frame, dock: null, maximized: false, ...(dock && { lastDock: dock }) };
+}
+
 export function displayedFrame(
   { dock, frame, maximized }: TranscriptPanelPlacement,
   noteBounds: NoteBounds | undefined,
@@ -196,6 +210,7 @@ export function readStoredState(): TranscriptPanelPlacement | undefined {
     return {
       frame: { x, y, width, height },
       dock: stored.dock,
+      ...(stored.lastDock && DOCKS.includes(stored.lastDock) && { lastDock: stored.lastDock }),
       minimized: stored.minimized === true,
       maximized: stored.maximized === true,
     };

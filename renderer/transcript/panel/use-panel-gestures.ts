@@ -12,6 +12,7 @@ import {
   resolveFreeResize,
   snapCandidate,
   type TranscriptPanelPlacement,
+  undock,
 } from './panel-geometry.ts';
 
 interface PointerStart {
@@ -67,8 +68,8 @@ export function usePanelGestures(
     change((before) => {
       // Let go where it was taken from: nothing has changed.
       if (candidate && candidate === before.dock) return before;
-      const frame = candidate ? frameForDock(candidate, before.frame) : freeFrame;
-      return { ...before, frame, dock: candidate, maximized: false };
+      if (!candidate) return undock(before, freeFrame);
+      return { ...before, frame: frameForDock(candidate, before.frame), dock: candidate, maximized: false };
     });
   }, [change]);
 

@@ -21,6 +21,7 @@ export const VoiceTranscriptDesk = memo(function VoiceTranscriptDesk({
   timestampStyle = 'pill',
   onGrow,
   onShrink,
+  isPoppedOut,
   onPopOut,
 }: {
   noteId: string | null;
@@ -29,6 +30,8 @@ export const VoiceTranscriptDesk = memo(function VoiceTranscriptDesk({
   timestampStyle?: TimestampStyle;
   onGrow?: (() => void) | undefined;
   onShrink?: (() => void) | undefined;
+  isPoppedOut?: boolean;
+  /** Or back to its dock. */
   onPopOut?: (() => void) | undefined;
 }) {
   const desk = useRef<HTMLDivElement>(null);
@@ -75,6 +78,7 @@ export const VoiceTranscriptDesk = memo(function VoiceTranscriptDesk({
         dragBindings={dragBindings}
         onGrow={onGrow}
         onShrink={onShrink}
+        isPoppedOut={isPoppedOut}
         onPopOut={onPopOut}
       />
     </div>
