@@ -1,6 +1,7 @@
 import type { PDFDocumentProxy, PDFWorker } from 'pdfjs-dist';
 import { AnnotationEditors } from './annotation-editors.ts';
 import { type AnnotationTool, CURSOR, FREE_TEXT } from './annotation-tools.ts';
+import { endStrokeAnywhere } from './end-stroke-anywhere.ts';
 import { keepFitted } from './keep-fitted.ts';
 import { letFocusGo } from './let-focus-go.ts';
 import { NewerPdfs } from './newer-pdf.ts';
@@ -201,6 +202,7 @@ export class PdfViewerController {
     }
     window.addEventListener('keyup', worked, { signal });
     keepFitted(container, viewer, signal);
+    endStrokeAnywhere(container, signal);
     letFocusGo(container, () => this.#finishStrokes(), signal);
   }
 

@@ -148,20 +148,22 @@ test('after writing or drawing on a slide, the next words go where the user pres
 
   await button('Draw (P)').click();
   await page.locator('.annotationEditorLayer.inkEditing').first().waitFor({ state: 'attached' });
-  const draw = async (from: number, to: number) => {
+  const draw = async (from: number, x: number, y: number) => {
     await page.mouse.move(left + from, top + 40 + from);
     await page.mouse.down();
-    await page.mouse.move(left + to, top + 40 + to, { steps: 10 });
+    await page.mouse.move(x, y, { steps: 10 });
     await page.mouse.up();
   };
-  await draw(0, 50);
+  // It ends on the toolbar over the slide.
+  const tool = await button('Text (T)').boundingBox();
+  await draw(0, (tool?.x ?? 0) + 10, (tool?.y ?? 0) + 10);
   await title.click();
   await page.keyboard.press('End');
   await page.keyboard.type(' vt');
   expect(await title.inputValue()).toBe('Seeds vt');
   // The next line begins inside the frame of the last one, and doesn't move it.
   const first = await page.locator('.inkEditor').boundingBox();
-  await draw(20, 60);
+  await draw(20, left + 60, top + 100);
   await title.click();
   await expect.poll(() => page.locator('.inkEditor').count()).toBe(2);
   expect(await page.locator('.inkEditor').first().boundingBox()).toEqual(first);
