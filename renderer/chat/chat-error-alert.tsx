@@ -3,9 +3,9 @@ import { useTranslation } from 'react-i18next';
 import { useTextLookup } from '#renderer/foundation/language/use-text-lookup.ts';
 import { Button } from '#renderer/kit/button.tsx';
 import { classifyAnalyticsError } from '#shared/analytics-error.ts';
-import type { FailureDetails } from '#shared/coded-error.ts';
 import type { ErrorCode } from '#shared/error-codes.ts';
 import { answerErrorText } from '#shared/texts/chat-texts.ts';
+import type { AnswerFailureDetails } from './state/conversation.ts';
 
 /** What a dialog of the window tells, or what the chat shows by itself. */
 const TOLD_ELSEWHERE: readonly ErrorCode[] = [
@@ -20,17 +20,17 @@ export function AnswerFailure({
   onDismiss,
   onRetry,
 }: {
-  failure: FailureDetails;
+  failure: AnswerFailureDetails;
   onDismiss: () => void;
   onRetry: () => void;
 }) {
   const t = useTextLookup('chat');
-  const { error, errorCode } = failure;
+  const { error, errorCode, modelId } = failure;
   if (errorCode && TOLD_ELSEWHERE.includes(errorCode)) return null;
   const isNetworkFailure = classifyAnalyticsError(error) === 'network';
   return (
     <ChatErrorAlert
-      error={answerErrorText(failure, { isNetworkFailure }, t)}
+      error={answerErrorText(failure, { isNetworkFailure, modelId }, t)}
       onDismiss={onDismiss}
       onRetry={onRetry}
     />

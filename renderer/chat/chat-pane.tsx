@@ -34,7 +34,7 @@ export function ChatPane({
     <section className="flex size-full min-h-0 flex-col" {...(!chat.isWiki && !isReadonly && drop)}>
       {chat.hasListFailed && (
         <div className="px-4 pt-3">
-          <ChatErrorAlert error={t('loadChatsFailed')} />
+          <ChatErrorAlert error={t('loadChatsFailed')} onRetry={chat.readListAgain} />
         </div>
       )}
       {conversation ? (
@@ -74,11 +74,11 @@ function ShownConversation({
 }) {
   const { t } = useTranslation('chat');
   const { isWiki, session } = useGlobalChat();
-  const { phase, failure, messages, isAnswering } = useConversation(conversation);
+  const { phase, failure, hasFailed = false, messages, isAnswering } = useConversation(conversation);
   const actions = useMessageActions(conversation, { isAnswering, onQuestionBack });
   const isReadonly = session?.is_readonly === true;
   const times = useTurnTimes(messages);
-  const news = useAnswerNews(messages, isAnswering);
+  const news = useAnswerNews(messages, { isAnswering, hasFailed });
 
   if (messages.length === 0) {
     return (
@@ -114,6 +114,7 @@ function ShownConversation({
               answeredAt={times[index]?.at}
               isLast={isLast}
               isAnswering={isAnswering && isLast}
+              hasFailed={hasFailed && isLast}
               canTakeBack={index === interrupted}
               isReadonly={isReadonly}
               isWiki={isWiki}
@@ -127,12 +128,15 @@ function ShownConversation({
 }
 
 /** How the answer ended that was written while the chat was shown. A failure tells of itself. */
-function useAnswerNews(messages: readonly ChatUiMessage[], isAnswering: boolean): string {
+function useAnswerNews(
+  messages: readonly ChatUiMessage[],
+  { isAnswering, hasFailed }: { isAnswering: boolean; hasFailed: boolean },
+): string {
   const { t } = useTranslation('chat');
   const hasAnswered = useRef(false);
   if (isAnswering) hasAnswered.current = true;
   const last = messages.at(-1);
-  if (isAnswering || !hasAnswered.current || last?.role !== 'assistant') return '';
+  if (isAnswering || hasFailed || !hasAnswered.current || last?.role !== 'assistant') return '';
   // The user has just said yes or no, and it goes on at once.
   if (last.parts.some((part) => isToolPart(part) && part.state === 'approval-responded')) return '';
   if (last.metadata?.isAborted) return t('responseStopped');

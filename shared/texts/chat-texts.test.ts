@@ -8,13 +8,14 @@ const t = textsOf('chat');
 test.each([
   ['CLAUDE_DISABLED', false, 'common:claudeDisabled'],
   ['CHAT_STREAM_QUEUE_LIMIT', true, 'responseTooLarge'],
-  ['The Model is not supported for this account', false, 'codexModelUnavailable'],
+  ['The Model is not supported for this account', false, 'codexModelUnavailable', 'codex/gpt-large'],
+  ['The model `gpt` does not exist or you do not have access to it', false, 'responseFailed', 'openai/gpt'],
   ['workspace_chat_model_unsupported', false, 'workspaceChatModelUnsupported'],
   ['wiki_busy', false, 'wikiBusy'],
   ['fetch failed', true, 'responseFailedNetwork'],
   ['constructor', false, 'responseFailed'],
-])('an answer that failed with "%s" reads %s', (message, isNetworkFailure, key) => {
-  expect(answerErrorText({ error: message }, { isNetworkFailure }, t)).toBe(t(key));
+])('an answer that failed with "%s" reads %s', (message, isNetworkFailure, key, modelId?: string) => {
+  expect(answerErrorText({ error: message }, { isNetworkFailure, modelId }, t)).toBe(t(key));
   expect(t(key)).not.toBe(key);
 });
 

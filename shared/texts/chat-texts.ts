@@ -1,4 +1,5 @@
 import type { FailureDetails } from '../coded-error.ts';
+import { isCodexModelId } from '../models/model-catalog.ts';
 import type { TextLookup } from './text-lookup.ts';
 
 const ERROR_KEYS: Readonly<Record<string, string>> = {
@@ -29,13 +30,13 @@ export const CODEX_MODEL_REJECTION_PATTERN =
  */
 export function answerErrorText(
   { error, errorCode }: FailureDetails,
-  { isNetworkFailure }: { isNetworkFailure: boolean },
+  { isNetworkFailure, modelId = '' }: { isNetworkFailure: boolean; modelId?: string | undefined },
   t: TextLookup,
 ): string {
   const known = [errorCode, error].find((code) => code && Object.hasOwn(ERROR_KEYS, code));
   const key = known && ERROR_KEYS[known];
   if (key) return t(key);
-  if (CODEX_MODEL_REJECTION_PATTERN.test(error)) return t('codexModelUnavailable');
+  if (isCodexModelId(modelId) && CODEX_MODEL_REJECTION_PATTERN.test(error)) return t('codexModelUnavailable');
   if (isNetworkFailure) return t('responseFailedNetwork');
   // What Codex itself reports tells the user what to do, such as signing in.
   return error.startsWith('Codex') ? error : t('responseFailed');

@@ -375,14 +375,19 @@ test('what an answer is connected to stays while it waits for a yes, and ends wh
 test('what an answer has found is stored before the model is asked again', async () => {
   const id = await chat.newChat();
   const stored: string[][] = [];
+  let askedLast = 0;
   chat.cloud.models.answer = async ({ purpose, toolResults }) => {
     if (purpose !== 'chat') return 'A title';
     stored.push(await shown(id));
+    askedLast = Date.now();
     if (toolResults.length > 1) return 'Nothing there.';
     return { text: 'I look. ', toolCalls: [{ name: 'searchNotes', input: { query: 'fern' } }] };
   };
   expect(await chat.ask(id, 'Ferns?').ended).toBe('done');
   expect(stored).toEqual([['Ferns?'], ['Ferns?', 'I look. ~'], ['Ferns?', 'I look. I look. ~']]);
+  // The window tells from it how long the answer took.
+  const [, answered] = await chat.messages(id);
+  expect(Date.parse(answered?.metadata?.createdAt ?? '')).toBeGreaterThanOrEqual(askedLast);
   expect(await shown(id)).toEqual(['Ferns?', 'I look. I look. Nothing there.']);
 });
 

@@ -165,7 +165,9 @@ async function takeQuestion(
   }
   history.messages.push(await addUiMessage(sessionId, question));
   let storedId: string | undefined;
-  const save: AnswerJob['save'] = async (answer, status) => {
+  const save: AnswerJob['save'] = async (given, status) => {
+    // It was begun to be stored long before its end.
+    const answer = { ...given, metadata: { ...given.metadata, createdAt: new Date().toISOString() } };
     const stored = await (storedId
       ? replaceAnswer(sessionId, storedId, answer, status)
       : addUiMessage(sessionId, answer, status));
@@ -196,10 +198,8 @@ async function takeUpAnswer({ id: sessionId }: ChatSession, shown: ChatUiMessage
   return {
     history: { ...history, messages: history.messages.slice(0, -1) },
     calls,
-    save(answer, status) {
-      const metadata = { ...answer.metadata, createdAt: new Date().toISOString() };
-      return replaceAnswer(sessionId, id, { ...answer, metadata }, status);
-    },
+    // Its time stays: the user may have thought about the call for days, which was no work on the answer.
+    save: (answer, status) => replaceAnswer(sessionId, id, answer, status),
   };
 }
 

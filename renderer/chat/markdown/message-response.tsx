@@ -98,7 +98,7 @@ export const MessageResponse = memo(
           isAnimating={isAnimating}
           parseIncompleteMarkdown={isAnimating}
           className={cn(
-            'answer select-text space-y-3 overflow-clip [overflow-clip-margin:4px] [&>*:first-child]:mt-0 [&>*:last-child]:mb-0',
+            'answer select-text break-words space-y-3 overflow-clip [overflow-clip-margin:4px] [&>*:first-child]:mt-0 [&>*:last-child]:mb-0',
             className,
           )}
           {...options}

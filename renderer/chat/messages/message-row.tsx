@@ -29,6 +29,8 @@ interface MessageRowProps {
   isLast: boolean;
   /** An answer is being written into the chat, this one if it is the last. */
   isAnswering: boolean;
+  /** Nobody has stopped the answer. */
+  hasFailed: boolean;
   canTakeBack: boolean;
   /** The chat can only be read. */
   isReadonly: boolean;
@@ -70,11 +72,11 @@ function PendingAnswer({ isWiki }: { isWiki: boolean }) {
 }
 
 /** It was stopped, or failed, before its first word. */
-function NoAnswer({ actions, isReadonly }: MessageRowProps) {
+function NoAnswer({ actions, hasFailed, isReadonly }: MessageRowProps) {
   const { t } = useTranslation('chat');
   return (
     <div className="flex items-center gap-1 text-muted-foreground text-sm">
-      {t('responseStopped')}
+      {t(hasFailed ? 'responseFailed' : 'responseStopped')}
       {!isReadonly && <RegenerateAnswerButton onClick={actions.answerAgain} />}
     </div>
   );

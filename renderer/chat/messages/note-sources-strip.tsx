@@ -4,12 +4,13 @@ import { useTranslation } from 'react-i18next';
 import { useNavigation } from '#renderer/foundation/navigation/navigation-provider.tsx';
 import { useAccountDataApi } from '#renderer/foundation/reads/account-data.ts';
 import { cn } from '#renderer/kit/class-names.ts';
+import { showErrorToast } from '#renderer/kit/toast.tsx';
 import { requestTranscriptFocus } from '#renderer/transcript/transcript-focus.ts';
 import type { NoteSource } from './note-sources.ts';
 
 /** The notes that an answer cites: each opens at the passage. */
 export function NoteSources({ notes }: { notes: readonly NoteSource[] }) {
-  const { t } = useTranslation('chat');
+  const { t } = useTranslation(['chat', 'share']);
   const { currentLocation, navigate } = useNavigation();
   const { lectureNotes } = useAccountDataApi();
   const [deletedIds, setDeletedIds] = useState<ReadonlySet<string>>(new Set());
@@ -18,8 +19,14 @@ export function NoteSources({ notes }: { notes: readonly NoteSource[] }) {
   if (others.length === 0) return null;
 
   const open = async ({ noteId, passageTimeMs }: NoteSource) => {
-    if (!(await lectureNotes.getById(noteId))) {
-      setDeletedIds((held) => new Set(held).add(noteId));
+    try {
+      if (!(await lectureNotes.getById(noteId))) {
+        setDeletedIds((held) => new Set(held).add(noteId));
+        return;
+      }
+    } catch (error) {
+      console.error('[Chat] A cited note could not be read:', error);
+      showErrorToast(t('share:errorCollectingData'));
       return;
     }
     if (passageTimeMs !== undefined) requestTranscriptFocus(noteId, passageTimeMs);

@@ -62,7 +62,7 @@ export function useChatList(scope: ChatScope) {
   const scopeKey = chatSourceScopeKey(sourceScope);
   const key = keyOf(accountId, scope);
   const read = sessionsRead(accountId, scope);
-  const { data, isError } = useQuery(read);
+  const { data, isError, refetch } = useQuery(read);
   const sessions = useMemo(
     () => (data ?? []).filter(({ context_config }) => scopeKeyOf(context_config) === scopeKey),
     [data, scopeKey],
@@ -90,6 +90,7 @@ export function useChatList(scope: ChatScope) {
     sessions,
     hasLoadedSessions: isKnown || isError,
     hasListFailed: isError,
+    readListAgain: () => void refetch(),
     currentSessionId,
     /** Of a new chat; that of another one stands in its configuration. */
     newChatMode: choice?.mode ?? 'general',

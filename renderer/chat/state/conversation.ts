@@ -27,11 +27,18 @@ export interface Question {
   notes: readonly NoteAttachment[];
 }
 
+export interface AnswerFailureDetails extends FailureDetails {
+  /** That was asked. */
+  readonly modelId?: string | undefined;
+}
+
 export interface ConversationState {
   /** Whether its stored messages have been read. */
   readonly phase: 'loading' | 'ready' | 'failed';
   /** Why the last answer failed, until the user has dealt with it. */
-  readonly failure?: FailureDetails | undefined;
+  readonly failure?: AnswerFailureDetails | undefined;
+  /** The last answer failed, whether or not the user still sees why: its question may stand nowhere else than here. */
+  readonly hasFailed?: boolean;
 }
 
 interface Answer {
@@ -58,8 +65,6 @@ export class Conversation {
   #answer: Answer | undefined;
   /** How many answers have begun here: what was read before one is old after it. */
   #answers = 0;
-  /** The last answer failed, whether or not the user still sees why: its question may stand nowhere else than here. */
-  #hasFailed = false;
   #isTakingBack = false;
 
   constructor(api: ChatApi, sessionId: string, onActivity: () => void = () => {}) {
@@ -239,17 +244,15 @@ export class Conversation {
 
   #begin({ modelId }: TurnOptions, before?: ChatUiMessage[]): void {
     this.#answers++;
-    this.#hasFailed = false;
     this.#answer = { modelId: modelId || 'unknown', startedAt: performance.now(), isStopped: false, before };
-    this.#set({ failure: undefined });
+    this.#set({ failure: undefined, hasFailed: false });
     this.#onActivity();
   }
 
   #failed(error: Error): void {
     const failure = this.#transport.failure ?? failureDetails(error);
     console.error('[Chat] An answer failed:', failure.error);
-    this.#hasFailed = true;
-    this.#set({ failure });
+    this.#set({ failure: { ...failure, modelId: this.#answer?.modelId }, hasFailed: true });
   }
 
   #ended(isError: boolean): void {
@@ -294,7 +297,7 @@ export class Conversation {
       const own = shown[place];
       return own && isSameMessage(own, message) ? replaceEqualDeep(own, { ...message, id: own.id }) : message;
     });
-    const unsaved = this.#hasFailed && shown.length > stored.length ? shown.slice(stored.length) : [];
+    const unsaved = this.#state.hasFailed && shown.length > stored.length ? shown.slice(stored.length) : [];
     if (unsaved[0]?.role === 'user' && !unsaved[0].metadata?.dbId) messages.push(...unsaved);
     const isSame =
       messages.length === shown.length && messages.every((message, place) => message === shown[place]);
