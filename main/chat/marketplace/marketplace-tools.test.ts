@@ -40,7 +40,7 @@ const marketplaces = {
 };
 
 async function search(query?: string): Promise<string[]> {
-  const tool = createMarketplaceTools(marketplaces).searchMcpMarketplace;
+  const tool = createMarketplaceTools(marketplaces, { hasPlugins: true }).searchMcpMarketplace;
   const answer: { results: McpSearchResult[] } | undefined = await tool?.execute?.({ query }, {} as never);
   return (answer?.results ?? []).map(({ id, installed }) => id + (installed ? '!' : ''));
 }

@@ -34,19 +34,24 @@ const searchSchema = v.strictObject({
 });
 type Search = v.InferOutput<typeof searchSchema>;
 
-export const createMarketplaceTools = (marketplaces: Marketplaces): ToolSet => ({
+export const createMarketplaceTools = (
+  marketplaces: Marketplaces,
+  { hasPlugins }: { hasPlugins: boolean },
+): ToolSet => ({
   [MCP_MARKETPLACE_SEARCH_TOOL_NAME]: {
     description:
       'Find services that the user can connect to Orvo as MCP servers, such as Notion, GitHub or Google Workspace. The chat shows a card for each result, with which the user adds it or signs in. Use it when no tool you have can do what the user asks, or when a service needs sign-in. Results with installed true are ready: use their tools.',
     inputSchema: toolInput(searchSchema),
     execute: async ({ query }: Search) => ({ results: await searchMcpMarketplace(marketplaces, query) }),
   },
-  [PLUGIN_MARKETPLACE_SEARCH_TOOL_NAME]: {
-    description:
-      'Find plugins that add functions to Orvo itself. The chat shows a card for each result, with which the user installs it.',
-    inputSchema: toolInput(searchSchema),
-    execute: async ({ query }: Search) => ({ results: await marketplaces.searchPlugins(query) }),
-  },
+  ...(hasPlugins && {
+    [PLUGIN_MARKETPLACE_SEARCH_TOOL_NAME]: {
+      description:
+        'Find plugins that add functions to Orvo itself. The chat shows a card for each result, with which the user installs it.',
+      inputSchema: toolInput(searchSchema),
+      execute: async ({ query }: Search) => ({ results: await marketplaces.searchPlugins(query) }),
+    },
+  }),
 });
 
 /** Services that the user could sign in to. */

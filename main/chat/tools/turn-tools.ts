@@ -1,4 +1,5 @@
 import type { ToolSet } from 'ai';
+import { hasCloud } from '#main/foundation/settings/services.ts';
 import { TOOL_SOURCE_TIMEOUT_MS } from '../constants.ts';
 import { automationHandoffTools } from './automation-handoff.ts';
 import { connectedToolService } from './connected-tool-service.ts';
@@ -20,18 +21,18 @@ export interface TurnTools {
   close(): Promise<void>;
 }
 
-const ownTools: ChatTurnTools = {
-  tools: automationHandoffTools,
-  toolMetadata: [],
-  alwaysActive: Object.keys(automationHandoffTools),
-};
+/** Automations are the cloud's: without it there is no button to send the user to. */
+function ownTools(): ChatTurnTools {
+  const tools = hasCloud() ? automationHandoffTools : {};
+  return { tools, toolMetadata: [], alwaysActive: Object.keys(tools) };
+}
 
 /** A source that can't be had costs the turn its own tools and nothing else. */
 export async function openTurnTools(context: ChatToolContext): Promise<TurnTools> {
   const all = [...chatToolSources(), ...connectedToolService.sources()];
   const opened = await Promise.all(all.map((source) => openSource(source, context)));
   const unavailable = opened.filter((source) => typeof source === 'string');
-  const sources = [ownTools, ...opened.filter((source) => typeof source !== 'string')];
+  const sources = [ownTools(), ...opened.filter((source) => typeof source !== 'string')];
   return {
     tools: Object.assign({}, ...sources.map(({ tools }) => tools)),
     toolMetadata: sources.flatMap(({ toolMetadata }) => toolMetadata),

@@ -145,6 +145,8 @@ export function availableServices(): Service[] {
   return services.filter((service) => NEEDED[service].every((name) => serviceSetting(name) !== ''));
 }
 
+export const hasCloud = (): boolean => availableServices().includes('cloud');
+
 function readClosedSettings(): Partial<ServiceSettings> {
   try {
     const file = path.join(userDataPath(), `storage-${SERVICES_NAMESPACE.name}.json`);

@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { api } from '#bridge/client/window.ts';
+import { api, bootstrap } from '#bridge/client/window.ts';
 import { AUTO_MODEL_ID, supportsMcpTools } from '#shared/models/model-catalog.ts';
 
 /** Whoever has closed it once never sees it again. */
@@ -28,13 +28,15 @@ export function McpUnsupportedModelHint({
   return (
     <p className="flex flex-wrap items-center gap-x-2 px-1 text-muted-foreground text-xs">
       {t('mcpUnsupportedModelHint')}
-      <button
-        type="button"
-        className="rounded-sm font-medium text-primary outline-none hover:underline focus-visible:ring-2 focus-visible:ring-ring"
-        onClick={() => onSwitchModel(AUTO_MODEL_ID)}
-      >
-        {t('mcpSwitchToOrvoModel')}
-      </button>
+      {bootstrap.services.has('cloud') && (
+        <button
+          type="button"
+          className="rounded-sm font-medium text-primary outline-none hover:underline focus-visible:ring-2 focus-visible:ring-ring"
+          onClick={() => onSwitchModel(AUTO_MODEL_ID)}
+        >
+          {t('mcpSwitchToOrvoModel')}
+        </button>
+      )}
       <button
         type="button"
         aria-label={t('common:dismiss')}

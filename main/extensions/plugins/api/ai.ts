@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import * as v from 'valibot';
+import { hasCloud } from '#main/foundation/settings/services.ts';
 import { modelCatalogService } from '#main/models/catalog/model-catalog-service.ts';
 import { fetchOrvoCloudProvider, getOrvoCloudBaseUrl } from '#main/models/cloud/gateway.ts';
 import { ModelManager } from '#main/models/downloads/model-manager.ts';
@@ -55,7 +56,7 @@ const isLocalModelReady = () => ModelManager.getInstance().isModelInstalled(LOCA
 
 export async function listPluginModels() {
   const isLocalReady = await isLocalModelReady();
-  return MODELS.map(({ id, name }) => ({ id, name, available: id !== LOCAL || isLocalReady }));
+  return MODELS.map(({ id, name }) => ({ id, name, available: id === LOCAL ? isLocalReady : hasCloud() }));
 }
 
 /** Ends with exactly one "end" or "error". */
