@@ -19,7 +19,7 @@ export function ChatRows({ onSelect }: { onSelect?: () => void }) {
   const [remove, dialog] = useDeleteChat();
   return (
     <>
-      {chat.sessions.length === 0 && (
+      {chat.sessions.length === 0 && !chat.hasListFailed && (
         <p className="py-4 text-center text-muted-foreground text-sm">{t('noRecentChats')}</p>
       )}
       {chat.sessions.map((session) => (

@@ -62,13 +62,13 @@ export async function runTurn(request: TurnRequest): Promise<void> {
   const task = await (shown.role === 'assistant'
     ? takeUpAnswer(session, shown)
     : takeQuestion(session, shown, request));
+  const whole = openAnswer(session.id, task.calls !== undefined);
   const answer = choose();
   const scope =
     isScoped(ownScope) || session.note_id === null ? ownScope : await getNoteChatBoundary(session.note_id);
 
   const windowGone = new AbortController();
   const signal = AbortSignal.any([request.signal, windowGone.signal]);
-  const whole = openAnswer(session.id, task.calls !== undefined);
   const endWhole = () => whole.abort();
   signal.addEventListener('abort', endWhole);
   let isWaiting = false;
