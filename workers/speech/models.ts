@@ -52,11 +52,13 @@ export async function loadModels(
     whisper,
     cloud,
     writer: cloud ?? (whisper && prompt && decoder ? withKeywords(whisper, prompt, decoder) : whisper),
-    ...(tellsApart && {
-      printer: new VoicePrinter(embModelPath),
-      changes: new SpeakerChanges(segModelPath, embModelPath),
-    }),
+    ...(tellsApart && loadVoiceModels(segModelPath, embModelPath)),
   };
+}
+
+function loadVoiceModels(segModelPath: string, embModelPath: string): Pick<Models, 'printer' | 'changes'> {
+  const printer = new VoicePrinter(embModelPath);
+  return { printer, changes: new SpeakerChanges(segModelPath, embModelPath, printer) };
 }
 
 /** A damaged model ends the process or writes nonsense, and a missing one finds no speech, all without a word. */

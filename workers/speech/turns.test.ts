@@ -13,8 +13,9 @@ it('keeps together what one speaker says in one go, and nobody else', () => {
   const turns = lecture.turns.slice(1, 6).map(({ from, to }) => ({ from, to: Math.min(to, from + 9) }));
   const sound = turns.map(({ from, to }) => lecture.samples.slice(from * 16_000, to * 16_000));
   const finder = new SpeechFinder({ model, position: 0, keepsSilence: false });
-  const changes = new SpeakerChanges(segModelPath, embModelPath);
-  const joiner = new TurnJoiner(0, new VoicePrinter(embModelPath), { pieces: [], speakers: [] });
+  const printer = new VoicePrinter(embModelPath);
+  const changes = new SpeakerChanges(segModelPath, embModelPath, printer);
+  const joiner = new TurnJoiner(0, printer, { pieces: [], speakers: [] });
   const joined = sound.flatMap((turn) => {
     joiner.hear(turn);
     const pieces = finder.push(turn).flatMap((piece) => changes.split(piece));
@@ -57,4 +58,16 @@ it('finds the lines of a turn by its pauses', () => {
     expect(spoken.replaceAll(' ', '')).toBe(text.replaceAll(' ', ''));
     expect(lines.map(({ from, to }) => `${from} ${to}`)).toEqual(places);
   }
+});
+
+it('finds each line also where somebody begins to speak faster', () => {
+  const lengths = [...Array(5).fill(3.6), ...Array(5).fill(2.4)].map((seconds) => seconds * 16_000);
+  let end = 0;
+  const parts = lengths.map((length) => {
+    const from = end + 8000;
+    end = from + length;
+    return { from, to: end };
+  });
+  const lines = cutAtPauses(parts.map((_, index) => `This is sentence ${index}.`).join(' '), parts);
+  expect(lines).toEqual(parts.map((part, index) => ({ text: `This is sentence ${index}.`, ...part })));
 });

@@ -130,24 +130,33 @@ export function cutAtPauses(
 
 /** By the sentence that ends in it, the index of the part after each pause. */
 function findPauses(sentences: readonly string[], parts: Turn['parts']): Map<number, number> {
-  const lengthOf = ({ from, to }: Turn['parts'][number]) => to - from;
-  const spoken = parts.reduce((sum, part) => sum + lengthOf(part), 0);
-  const letters = sentences.join('').length;
-  // Everybody speaks about as fast all the time.
-  let written = 0;
-  const ends = sentences.slice(0, -1).map((sentence) => {
-    written += sentence.length;
-    return (written / letters) * spoken;
-  });
-  const found = new Map<number, { part: number; distance: number }>();
-  let place = 0;
-  for (const [index, part] of parts.slice(0, -1).entries()) {
-    place += lengthOf(part);
-    const distances = ends.map((end) => Math.abs(end - place));
-    const distance = Math.min(...distances);
-    const sentence = distances.indexOf(distance);
-    if (distance > PAUSE_TOLERANCE || distance >= (found.get(sentence)?.distance ?? distance + 1)) continue;
-    found.set(sentence, { part: index + 1, distance });
+  const letters = runningSums(sentences.map((sentence) => sentence.length));
+  const places = runningSums(parts.map(({ from, to }) => to - from));
+  const allLetters = letters.pop() ?? 0;
+  const end = places.pop() ?? 0;
+  const found = new Map<number, number>();
+  // Everybody speaks about as fast all the time. Counted from the last pause that was found, errors don't add up.
+  let last = { letters: 0, place: 0 };
+  for (const [sentence, written] of letters.entries()) {
+    const pace = (end - last.place) / (allLetters - last.letters);
+    const ends = letters.map((count) => last.place + (count - last.letters) * pace);
+    const pause = nearestTo(ends[sentence] as number, places);
+    const place = places[pause];
+    if (place === undefined || place <= last.place || nearestTo(place, ends) !== sentence) continue;
+    if (Math.abs(place - (ends[sentence] as number)) > PAUSE_TOLERANCE) continue;
+    found.set(sentence, pause + 1);
+    last = { letters: written, place };
   }
-  return new Map([...found].map(([sentence, { part }]) => [sentence, part]));
+  return found;
+}
+
+function runningSums(values: readonly number[]): number[] {
+  let sum = 0;
+  return values.map((value) => (sum += value));
+}
+
+/** The index of the nearest place. */
+function nearestTo(place: number, places: readonly number[]): number {
+  const distances = places.map((other) => Math.abs(other - place));
+  return distances.indexOf(Math.min(...distances));
 }
