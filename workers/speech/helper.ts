@@ -41,6 +41,7 @@ const handlers: {
   startSession(start) {
     if (!models) throw new Error('No speech model is loaded');
     session?.stop();
+    models.whisper?.forgetAccepted();
     session = new Session(models, start, send);
   },
   push: (samples) => running().push(samples),
@@ -68,7 +69,7 @@ async function canFollow(whisper: Models['whisper']): Promise<boolean> {
     (_, index) => 0.1 * Math.sin(index / 20) * Math.sin(index / 1500),
   );
   const started = performance.now();
-  await whisper.write(hum);
+  await whisper.tryOut(hum);
   return performance.now() - started < TEST_LIMIT_MS;
 }
 

@@ -1,5 +1,6 @@
-import { expect, it } from 'vitest';
-import { OWN_SPEECH_MODELS, readGermanSentences } from '#tests/lecture.ts';
+import sherpa from 'sherpa-onnx-node';
+import { expect, it, vi } from 'vitest';
+import { OWN_SPEECH_MODELS, readGermanSentences, readLecture } from '#tests/lecture.ts';
 import { withCapital } from './session.ts';
 import { WhisperRecognizer, withoutInventions } from './whisper.ts';
 
@@ -11,6 +12,42 @@ it('stays with a language until two sentences in a row sound like another', asyn
   const german = /\b(wir|und|sind|mit|wie|die)\b/;
   expect(await recognizer.write(second)).toMatch(german);
   expect(await recognizer.write(second)).not.toMatch(german);
+});
+
+it('comes back at once to a language that was spoken before, but not in another recording', async () => {
+  const recognizer = await WhisperRecognizer.open(OWN_SPEECH_MODELS.whisperModelPath ?? '');
+  const english = readLecture().samples.slice(0.6 * 16_000, 6.5 * 16_000);
+  const [german] = readGermanSentences() as [Float32Array];
+  const write = async (sounds: Float32Array[]) => {
+    let text = '';
+    for (const sound of sounds) text = await recognizer.write(sound);
+    return text;
+  };
+  expect(await write([english, english, german, german])).toMatch(/heute sprechen wir/i);
+  expect(await write([english])).toMatch(/photosynthesis/i);
+  await write([german]);
+  recognizer.forgetAccepted();
+  expect(await write([english])).not.toMatch(/photosynthesis/i);
+});
+
+it('asks once more where the model stopped after a word or two', async () => {
+  const recognizer = await WhisperRecognizer.open(OWN_SPEECH_MODELS.whisperModelPath ?? '');
+  const decode = vi.spyOn(sherpa.OfflineRecognizer.prototype, 'decodeAsync');
+  const cases = [
+    { lang: 'en', answers: ['I will', 'I will call him tonight.'], said: 'I will call him tonight.' },
+    { lang: 'en', answers: ['I will call', '(soft music playing) I'], said: 'I will call' },
+    { lang: 'en', answers: ['I will call him tonight.'], said: 'I will call him tonight.' },
+    { lang: 'en', answers: ['[MUSIC]'], said: '' },
+    { lang: 'ko', answers: ['오늘 전화할게요'], said: '오늘 전화할게요' },
+  ];
+  for (const { lang, answers, said } of cases) {
+    decode.mockClear();
+    recognizer.setLanguage('');
+    for (const text of answers) decode.mockResolvedValueOnce({ text, lang });
+    expect(await recognizer.write(new Float32Array(3 * 16_000))).toBe(said);
+    expect(decode).toHaveBeenCalledTimes(answers.length);
+  }
+  decode.mockRestore();
 });
 
 it('takes out what nobody said', () => {

@@ -25,6 +25,16 @@ const LARGE_MODEL_BYTES = 300_000_000;
 /** From a word or two the model takes one language for another; they are in the one that was spoken before. */
 const SURE_SECONDS = 2.5;
 
+/**
+ * Sometimes the model stops after a word or two, and hears the rest when the same sound begins a moment later. Slower
+ * speech than this, in letters a second, is seldom anything else.
+ */
+const SLOWEST_SPEECH = 7;
+/** Of languages that write a word in few letters. */
+const SLOWEST_IN_FEW_LETTERS = 2.5;
+const FEW_LETTERS = new Set(['ko', 'ja', 'zh']);
+const MOMENT = 0.05 * SAMPLE_RATE;
+
 /** The encoder and the words lie beside the decoder, under names of the same kind. */
 export function filesBeside(decoder: string): { encoder: string; decoder: string; tokens: string } {
   const folder = path.dirname(decoder);
@@ -45,8 +55,10 @@ export class WhisperRecognizer {
   #language: string;
   /** The language that the model found, "" before the first sure stretch. */
   #spoken = '';
-  /** Another one that it found in the latest sure stretch. */
-  #heardInstead = '';
+  /** What the latest sure stretch sounded like. */
+  #lastHeard = '';
+  /** Languages that two sure stretches in a row were heard in: one is enough to come back to them. */
+  readonly #accepted = new Set<string>();
   #lastWork: Promise<unknown> = Promise.resolve();
 
   private constructor(recognizer: OfflineRecognizer, config: RecognizerConfig) {
@@ -75,7 +87,18 @@ export class WhisperRecognizer {
   setLanguage(language: string): void {
     this.#language = known(language);
     this.#spoken = '';
-    this.#heardInstead = '';
+    this.forgetAccepted();
+  }
+
+  /** Another recording begins: what was spoken in the last one needn't come back. */
+  forgetAccepted(): void {
+    this.#lastHeard = '';
+    this.#accepted.clear();
+  }
+
+  /** For measuring how long one answer takes. */
+  async tryOut(samples: Float32Array): Promise<void> {
+    await this.#decode(samples, this.#language);
   }
 
   /** At most 30 s of speech; other sound makes it invent words. */
@@ -89,11 +112,19 @@ export class WhisperRecognizer {
   async #write(samples: Float32Array): Promise<string> {
     // The library breaks down over nothing at all.
     if (samples.length === 0) return '';
+    const { text, language } = await this.#hear(samples);
+    const said = withoutInventions(text);
+    if (!said || !isCutShort(said, language, samples.length / SAMPLE_RATE)) return said;
+    const again = withoutInventions((await this.#decode(samples.subarray(MOMENT), language)).text);
+    return again.length > said.length ? again : said;
+  }
+
+  async #hear(samples: Float32Array): Promise<{ text: string; language: string }> {
     const isSure = samples.length >= SURE_SECONDS * SAMPLE_RATE;
     const language = this.#language || (isSure ? '' : this.#spoken);
-    const { text, lang } = await this.#decode(samples, language);
-    if (language || !isSure || !lang || this.#isSpoken(lang)) return withoutInventions(text);
-    return withoutInventions((await this.#decode(samples, this.#spoken)).text);
+    const { text, lang = '' } = await this.#decode(samples, language);
+    if (language || !isSure || !lang || this.#isSpoken(lang)) return { text, language: language || lang };
+    return { text: (await this.#decode(samples, this.#spoken)).text, language: this.#spoken };
   }
 
   async #decode(samples: Float32Array, language: string): Promise<{ text: string; lang?: string }> {
@@ -105,9 +136,10 @@ export class WhisperRecognizer {
 
   /** Noise makes one sentence sound like Thai; two in a row are no accident. */
   #isSpoken(language: string): boolean {
-    const isSo = !this.#spoken || [this.#spoken, this.#heardInstead].includes(language);
+    if (language === this.#lastHeard) this.#accepted.add(language);
+    this.#lastHeard = language;
+    const isSo = !this.#spoken || language === this.#spoken || this.#accepted.has(language);
     if (isSo) this.#spoken = language;
-    this.#heardInstead = isSo ? '' : language;
     return isSo;
   }
 
@@ -122,6 +154,10 @@ export class WhisperRecognizer {
 
 function known(language: string): string {
   return LANGUAGES.has(language) ? language : '';
+}
+
+function isCutShort(text: string, language: string, seconds: number): boolean {
+  return text.length / seconds < (FEW_LETTERS.has(language) ? SLOWEST_IN_FEW_LETTERS : SLOWEST_SPEECH);
 }
 
 /** Takes out "[MUSIC]" and "(water running)", and says once what the model said again and again. */
