@@ -1,10 +1,13 @@
-/** Writes the lecture, or the given file, down with the speech library alone, to tell what Orvo adds to it. */
-import { execFileSync } from 'node:child_process';
+/**
+ * Writes the lecture, or the given file, down with the speech library alone, to tell what Orvo adds to it. With "" as
+ * second argument the model finds the language, stretch by stretch.
+ */
 import path from 'node:path';
 import sherpa from 'sherpa-onnx-node';
-import { readLecture } from '../tests/lecture.ts';
+import { readLecture, readSound } from '../tests/lecture.ts';
 
 const model = (name: string) => path.resolve(import.meta.dirname, '../resources/models', name);
+const [, , file, language = 'en'] = process.argv;
 const vad = new sherpa.Vad(
   {
     sileroVad: {
@@ -25,7 +28,7 @@ const recognizer = await sherpa.OfflineRecognizer.createAsync({
     whisper: {
       encoder: model('whisper-encoder.onnx'),
       decoder: model('whisper-decoder.onnx'),
-      language: 'en',
+      language,
       task: 'transcribe',
       tailPaddings: -1,
     },
@@ -35,8 +38,7 @@ const recognizer = await sherpa.OfflineRecognizer.createAsync({
   },
 });
 const started = performance.now();
-const [, , file] = process.argv;
-const samples = file ? decode(file) : readLecture().samples;
+const samples = file ? readSound(file) : readLecture().samples;
 const before = process.cpuUsage();
 const texts: string[] = [];
 const write = async () => {
@@ -55,8 +57,3 @@ await write();
 const { user, system } = process.cpuUsage(before);
 const seconds = (performance.now() - started) / 1000;
 process.stdout.write(JSON.stringify({ text: texts.join(' '), cpuSeconds: (user + system) / 1e6, seconds }));
-
-function decode(source: string): Float32Array {
-  const args = ['-v', 'error', '-i', source, '-ar', '16000', '-ac', '1', '-f', 'f32le', '-'];
-  return new Float32Array(new Uint8Array(execFileSync('ffmpeg', args, { maxBuffer: 2 ** 30 })).buffer);
-}

@@ -25,9 +25,9 @@ export function readGermanSentences(): AudioChunk[] {
   return [samples.slice(0.4 * 16_000, 6.4 * 16_000), samples.slice(6.8 * 16_000, 12.2 * 16_000)];
 }
 
-function readSound(file: string): AudioChunk {
-  const args = ['-v', 'error', '-i', file, '-ar', '16000', '-f', 'f32le', '-'];
-  return new Float32Array(new Uint8Array(execFileSync('ffmpeg', args, { maxBuffer: 100_000_000 })).buffer);
+export function readSound(file: string): AudioChunk {
+  const args = ['-v', 'error', '-i', file, '-ar', '16000', '-ac', '1', '-f', 'f32le', '-'];
+  return new Float32Array(new Uint8Array(execFileSync('ffmpeg', args, { maxBuffer: 2 ** 30 })).buffer);
 }
 
 /** Writes the part between two seconds as a sound file, and answers where it is. */

@@ -3,19 +3,49 @@ import { readFileSync } from 'node:fs';
 import path from 'node:path';
 import { promisify } from 'node:util';
 import { HelperPipeline } from '#platform/speech/pipeline.ts';
-import type { AlignedSegment, SpeechSession } from '#platform/speech/speech.ts';
+import type { SpeechSession } from '#platform/speech/speech.ts';
 import { SAMPLE_RATE } from '#shared/audio-chunk.ts';
-import { type Lecture, OWN_SPEECH_MODELS, readLecture, textOf, wordErrorRate } from '../../tests/lecture.ts';
+import {
+  type Lecture,
+  OWN_SPEECH_MODELS,
+  readLecture,
+  readSound,
+  textOf,
+  wordErrorRate,
+} from '../../tests/lecture.ts';
+import { placesOfLecture, textWithSpanishInside } from '../lecture-elsewhere.ts';
 import type { Benchmark } from './benchmark.ts';
 
 const root = path.resolve(import.meta.dirname, '../..');
 const MEMORY_MINUTES = 20;
 
+/** Where lectures are harder to understand. */
+const PLACES = [
+  {
+    name: '  with an echo',
+    means: 'The same lecture in a hall',
+    make: placesOfLecture.withEcho,
+    atMostMore: 3,
+  },
+  {
+    name: '  with noise',
+    means: 'The same, with noise 15 dB softer than the voices',
+    make: placesOfLecture.withNoise,
+    atMostMore: 3,
+  },
+  {
+    name: '  with Spanish inside',
+    means: 'The same, with 42 s of another language; Orvo finds out what is spoken',
+    make: placesOfLecture.withSpanishInside,
+    language: '',
+  },
+];
+
 /**
  * What the helper process makes of a lecture, beside the bare recogniser in the same run. How soon it stands in a note,
  * and by whom, is measured in the real program (live-recording.ts).
  */
-export const measure: Benchmark = async ({ print }) => {
+export const measure: Benchmark = async ({ session, print }) => {
   const lecture = readLecture();
   const seconds = lecture.samples.length / SAMPLE_RATE;
 
@@ -24,9 +54,9 @@ export const measure: Benchmark = async ({ print }) => {
 
   const text = await load({ tellsApart: false });
   const before = cpuSeconds(text);
-  const written = await writeDown(text, lecture);
+  const written = await writeDown(text, lecture.samples);
   const cpu = cpuSeconds(text) - before;
-  const words = 100 * wordErrorRate(textOf(lecture), written.map((one) => one.text).join(' '));
+  const words = 100 * wordErrorRate(textOf(lecture), written);
   print({
     name: 'Misheard words',
     means: 'Of a lecture that is written down while it is said',
@@ -44,6 +74,25 @@ export const measure: Benchmark = async ({ print }) => {
     atMostTimes: 1.3,
   });
   text.close();
+
+  const file = path.join(session.folder, 'lecture.wav');
+  for (const { make, language = 'en', ...figure } of PLACES) {
+    make(file);
+    const said = language ? textOf(lecture) : textWithSpanishInside();
+    const pipeline = await load({ tellsApart: true, language });
+    // Only the words count here, so both may work at the same time.
+    const [ours, alone] = await Promise.all([
+      writeDown(pipeline, readSound(file)),
+      writeBarely(file, language),
+    ]);
+    pipeline.close();
+    print({
+      ...figure,
+      value: 100 * wordErrorRate(said, ours),
+      unit: '%',
+      beside: { what: 'the bare recogniser', value: 100 * wordErrorRate(said, alone.text) },
+    });
+  }
 
   const speakers = await load({ tellsApart: true });
   const [half = 0, whole = 0] = await measureMemory(speakers, lecture);
@@ -65,26 +114,26 @@ export const measure: Benchmark = async ({ print }) => {
   speakers.close();
 };
 
-async function writeBarely(): Promise<{ text: string; cpuSeconds: number }> {
+async function writeBarely(...soundAndLanguage: string[]): Promise<{ text: string; cpuSeconds: number }> {
   const { stdout } = await promisify(execFile)(
     process.execPath,
-    [path.join(root, 'scripts', 'bare-recognizer.ts')],
+    [path.join(root, 'scripts', 'bare-recognizer.ts'), ...soundAndLanguage],
     { env: { ...process.env, UV_THREADPOOL_SIZE: '1' }, maxBuffer: 1_000_000 },
   );
   return JSON.parse(stdout);
 }
 
-function load({ tellsApart }: { tellsApart: boolean }): Promise<HelperPipeline> {
-  return HelperPipeline.load({ ...OWN_SPEECH_MODELS, transcriptionOnly: !tellsApart });
+function load({ tellsApart, language = 'en' }: { tellsApart: boolean; language?: string }) {
+  return HelperPipeline.load({ ...OWN_SPEECH_MODELS, language, transcriptionOnly: !tellsApart });
 }
 
 /** As fast as it is taken. */
-async function writeDown(pipeline: HelperPipeline, { samples }: Lecture): Promise<AlignedSegment[]> {
+async function writeDown(pipeline: HelperPipeline, samples: Float32Array): Promise<string> {
   const session = pipeline.createSession();
   await pushAll(session, samples);
   const { segments } = await session.finalize();
   await session.close();
-  return segments;
+  return segments.map(({ text }) => text).join(' ');
 }
 
 async function pushAll(session: SpeechSession, samples: Float32Array): Promise<void> {
