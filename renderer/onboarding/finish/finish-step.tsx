@@ -23,7 +23,7 @@ export function FinishStep({ onComplete }: { onComplete(): void }) {
   const canHearShortcuts = useCanHearShortcuts() ?? true;
   const isOff: Readonly<Record<Way, boolean>> = {
     button: false,
-    shortcut: !isLoading && !enabled,
+    shortcut: !canHearShortcuts || (!isLoading && !enabled),
     // Meetings are noticed without a calendar, too; where none can be connected there is nothing to miss.
     alert: availableFeatures.calendar && calendar?.connected === false,
   };

@@ -155,7 +155,7 @@ export const deOnboarding: Translation<typeof enOnboarding> = {
   },
   finish: {
     waysTitle: 'Alles bereit',
-    waysBody: 'Hier sind drei Wege, eine Aufnahme zu starten.',
+    waysBody: 'So startest du eine Aufnahme.',
     ways: {
       button: 'Aufnahmeknopf',
       buttonWhere: 'Auf der Startseite',

@@ -151,7 +151,7 @@ export const enOnboarding = {
   },
   finish: {
     waysTitle: "You're all set",
-    waysBody: 'Here are three ways to start a recording.',
+    waysBody: "Here's how to start a recording.",
     ways: {
       button: 'Record button',
       buttonWhere: 'On the home screen',

@@ -153,7 +153,7 @@ export const esOnboarding: Translation<typeof enOnboarding> = {
   },
   finish: {
     waysTitle: 'Todo listo',
-    waysBody: 'Estas son tres formas de empezar a grabar.',
+    waysBody: 'Así puedes empezar a grabar.',
     ways: {
       button: 'Botón de grabar',
       buttonWhere: 'En la pantalla de inicio',

@@ -154,7 +154,7 @@ export const frOnboarding: Translation<typeof enOnboarding> = {
   },
   finish: {
     waysTitle: 'Tout est prêt',
-    waysBody: 'Voici trois façons de démarrer un enregistrement.',
+    waysBody: 'Voici comment démarrer un enregistrement.',
     ways: {
       button: 'Bouton d’enregistrement',
       buttonWhere: 'Sur l’écran d’accueil',

@@ -153,7 +153,7 @@ export const itOnboarding: Translation<typeof enOnboarding> = {
   },
   finish: {
     waysTitle: 'Tutto pronto',
-    waysBody: 'Ecco tre modi per avviare una registrazione.',
+    waysBody: 'Ecco come avviare una registrazione.',
     ways: {
       button: 'Pulsante Registra',
       buttonWhere: 'Nella schermata Home',

@@ -151,7 +151,7 @@ export const jaOnboarding: Translation<typeof enOnboarding> = {
   },
   finish: {
     waysTitle: '準備ができました',
-    waysBody: '録音を始める方法は3つあります。',
+    waysBody: '録音はこのように始められます。',
     ways: {
       button: '録音ボタン',
       buttonWhere: 'ホーム画面で',

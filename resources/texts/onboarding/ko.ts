@@ -151,7 +151,7 @@ export const koOnboarding: Translation<typeof enOnboarding> = {
   },
   finish: {
     waysTitle: '준비가 끝났어요',
-    waysBody: '녹음은 세 가지 방법으로 시작할 수 있어요.',
+    waysBody: '녹음은 이렇게 시작할 수 있어요.',
     ways: {
       button: '녹음 버튼',
       buttonWhere: '홈 화면에서',

@@ -150,7 +150,7 @@ export const zhHansOnboarding: Translation<typeof enOnboarding> = {
   },
   finish: {
     waysTitle: '一切就绪',
-    waysBody: '有三种方式可以开始录音。',
+    waysBody: '你可以这样开始录音。',
     ways: {
       button: '录音按钮',
       buttonWhere: '在主页上',

@@ -150,7 +150,7 @@ export const zhHantOnboarding: Translation<typeof enOnboarding> = {
   },
   finish: {
     waysTitle: '一切就緒',
-    waysBody: '有三種方式可以開始錄音。',
+    waysBody: '你可以這樣開始錄音。',
     ways: {
       button: '錄音按鈕',
       buttonWhere: '在首頁上',
