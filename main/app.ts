@@ -24,6 +24,7 @@ import {
   removeAccountData,
   startBesideWindow,
 } from './foundation/joined-rooms.ts';
+import { isQuitting } from './foundation/process/quitting.ts';
 import { type Core, foundation, type Room } from './foundation/room.ts';
 import { getSupportedUserLanguage } from './foundation/settings/language.ts';
 import { settingsStorage } from './foundation/settings/store.ts';
@@ -73,9 +74,11 @@ export async function startApp(program: DesktopProcess, windows: StartedWindows)
   const { desktop, shutdown } = shell;
   /** The questions of rooms that know no window: they stay in front of the main one, once it is there. */
   const dialogs: Pick<Dialogs, 'messageBox'> = {
-    messageBox(options) {
+    async messageBox(options) {
       const parent = shell.mainWindow.get();
-      return desktop.dialogs.messageBox({ ...options, ...(parent && { parent }) });
+      const pressed = await desktop.dialogs.messageBox({ ...options, ...(parent && { parent }) });
+      // A window that ended by itself took the question along, and nobody has answered it.
+      return parent?.isDestroyed() && !isQuitting() ? dialogs.messageBox(options) : pressed;
     },
   };
   /** Whom the notes ask when they are damaged, and how a copy gets into their place. */
