@@ -392,6 +392,11 @@ test('Orvo’s own dialog answers a page’s field for files, whose disk path is
   }
   expect(names.every((name) => !name.includes('/'))).toBe(true);
   expect(readFileSync(target, 'utf8')).toContain('text of the note');
+
+  // Where no dialog of Orvo's can be shown, the browser shows its own.
+  running.session.install('zenity', '#!/bin/sh\nexit 127\n');
+  await window.run("document.querySelector('input').click()", { userGesture: true });
+  await vi.waitFor(async () => expect(await shownWindows()).toHaveLength(2), 10_000);
 });
 
 test('when the browser is killed nobody waits for it, and the next window brings it back', async () => {

@@ -51,6 +51,10 @@ async function mayEndRecording(
       ...(parent && { parent }),
     });
     return choice === 1;
+  } catch (error) {
+    // The recording is kept, and who can't be asked must still be able to quit.
+    console.error('[Quit] Nobody could be asked about the running recording:', error);
+    return true;
   } finally {
     isAsking = false;
   }

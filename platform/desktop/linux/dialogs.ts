@@ -68,7 +68,9 @@ export function createDialogs(owners?: Owners): DialogsOfProgram {
       dialog.stderr.setEncoding('utf8').on('data', (part) => {
         errors += part;
       });
-      dialog.once('error', reject);
+      dialog.once('error', (cause) =>
+        reject(new Error('No dialog can be shown: the program “zenity” can’t be started', { cause })),
+      );
       dialog.once('close', (code, signal) => {
         open.delete(end);
         stopWatching?.();

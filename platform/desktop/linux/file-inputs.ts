@@ -15,6 +15,7 @@ interface Question {
 }
 
 const READ_QUESTION = 'function () { return { accept: this.accept, folders: this.webkitdirectory } }';
+const ASK_AGAIN = 'function () { this.showPicker() }';
 const TELL_CANCELLED = "function () { this.dispatchEvent(new Event('cancel', { bubbles: true })) }";
 
 /**
@@ -33,7 +34,16 @@ export function answerFileInputs(window: AppWindow, dialogs: Dialogs): void {
     const ask = { objectId, functionDeclaration: READ_QUESTION, returnByValue: true };
     const { accept, folders } = (await session.send('Runtime.callFunctionOn', ask)).result.value as Question;
     const filters = await filtersOf(accept);
-    const files = await dialogs.openFiles({ folder, filters, multiple, folders, parent: window });
+    let files: string[] | null;
+    try {
+      files = await dialogs.openFiles({ folder, filters, multiple, folders, parent: window });
+    } catch (error) {
+      console.warn('[Desktop] The browser asks for files from now on:', (error as Error).message);
+      await session.send('Page.setInterceptFileChooserDialog', { enabled: false });
+      const again = { objectId, functionDeclaration: ASK_AGAIN, userGesture: true };
+      await session.send('Runtime.callFunctionOn', again);
+      return;
+    }
     if (window.isDestroyed()) return;
     if (files?.[0]) {
       folder = path.dirname(files[0]);
