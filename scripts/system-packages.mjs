@@ -14,9 +14,16 @@ import path from 'node:path';
  * @property {boolean} [isNeeded] Without it Orvo doesn't start.
  */
 
+const DEBIAN_BROWSER = '/usr/lib/chromium/chromium';
+
 /** The other names by which `browser-program.ts` finds one. */
 const hasBrowser = () =>
-  ['chromium-browser', 'google-chrome-stable', 'google-chrome', '/usr/lib/chromium/chromium'].some(isPresent);
+  ['chromium-browser', 'google-chrome-stable', 'google-chrome', DEBIAN_BROWSER].some(isPresent);
+
+/** Other browsers bring their sandbox along, and where every user may make one, none is needed. */
+const hasSandbox = () =>
+  (hasBrowser() && !isPresent(DEBIAN_BROWSER)) ||
+  (isPresent('chromium') && process.getuid?.() !== 0 && spawnSync('unshare', ['-Ur', 'true']).status === 0);
 
 /** @type {(command: string, ...args: string[]) => string} */
 const outputOf = (command, ...args) => spawnSync(command, args, { encoding: 'utf8' }).stdout ?? '';
@@ -33,6 +40,12 @@ function canRead(language) {
 /** @type {SystemPackage[]} */
 export const programPackages = [
   { name: 'chromium', has: 'chromium', elsewhere: hasBrowser, for: 'drawing the windows', isNeeded: true },
+  {
+    name: 'chromium-sandbox',
+    has: '/usr/lib/chromium/chrome-sandbox',
+    elsewhere: hasSandbox,
+    for: 'starting Chromium where the system lets only root make a sandbox',
+  },
   { name: 'zenity', has: 'zenity', for: 'file and message dialogs' },
   { name: 'xdg-utils', has: 'xdg-open', for: 'opening links and files' },
   { name: 'pulseaudio-utils', has: 'parec', for: 'recording', isNeeded: true },

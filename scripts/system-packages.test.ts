@@ -24,7 +24,7 @@ test('outside Debian Orvo starts with what it can’t do without, and names the 
   const { stdout, stderr } = lookAround(needed);
   expect(stdout).toBe('It starts\n');
   expect(stderr).toContain('zenity (file and message dialogs)');
-  expect(stderr).not.toContain('chromium');
+  expect(stderr).not.toContain('chromium (');
 
   expect(lookAround(needed.slice(0, 3)).stdout).toContain('ffmpeg (audio and video files)');
 });
