@@ -1,5 +1,11 @@
+import { getDataStore } from '#main/database/store/swappable-data-store.ts';
 import { settleWithTimeout } from '#main/foundation/time-limit.ts';
 import { buildDiarizedEntries, buildStandardEntry } from '#main/notes/transcripts/transcript-entries.ts';
+import {
+  deleteTranscriptGap,
+  listTranscriptGaps,
+  type TranscriptGap,
+} from '#main/notes/transcripts/transcript-gaps.ts';
 import { joinSpeakersInMetadata } from '#main/notes/transcripts/transcript-metadata.ts';
 import {
   appendEntries,
@@ -56,7 +62,7 @@ export class LiveTranscript {
   /** All that the recogniser has settled, on the note's audio timeline. */
   #settled: TranscriptSegment[] = [];
   /** The same as it was last written, by key. */
-  readonly #written = new Map<string, TranscriptSegment>();
+  #written = new Map<string, TranscriptSegment>();
   readonly #translations = new Map<string, string>();
   #translating: Promise<void> | null = null;
   /** One write after the other, so that none overtakes an earlier one. */
@@ -166,9 +172,25 @@ export class LiveTranscript {
     return numberOtherSpeakers(segments, new Map([...again, ...kept]), speakerOffset);
   }
 
-  /** For lines that could not be saved by the end of the recording. Fails while they still can't be. */
-  async saveRest(): Promise<void> {
-    await this.#writeSettled();
+  /**
+   * For lines that could not be saved by the end of the recording. They take the place of the gap that was left for them,
+   * unless somebody has begun to write that down. Fails while they still can't be saved.
+   */
+  async saveRest(gap: Pick<TranscriptGap, 'id' | 'startMs'> | null): Promise<void> {
+    const [written, transcribedUntilMs] = [new Map(this.#written), this.#transcribedUntilMs];
+    try {
+      await getDataStore().writeTransaction(async (transaction) => {
+        const gaps = gap ? await listTranscriptGaps(this.#noteId, transaction) : [];
+        if (gap && !gaps.some(({ id, startMs }) => id === gap.id && startMs === gap.startMs)) return;
+        const saved = await this.#writeSettled();
+        if (gap && saved.length > 0) await deleteTranscriptGap(gap.id, transaction);
+      });
+    } catch (error) {
+      // A full disk may undo the step only at its end.
+      this.#written = written;
+      this.#transcribedUntilMs = transcribedUntilMs;
+      throw error;
+    }
   }
 
   /** Drops what waits; what is being written comes to its end. */

@@ -36,6 +36,7 @@ export interface RecorderEvents {
 /** A part of a recording that is still to be written down. */
 export interface UntranscribedGap {
   id: string;
+  startMs: number;
   seconds: number;
 }
 
@@ -208,7 +209,7 @@ export class RecorderState {
     );
     if (!id) return null;
     safeBroadcast('transcriptGaps:changed', { noteId });
-    return { id, seconds: (endMs - startMs) / 1000 };
+    return { id, startMs: Math.round(startMs), seconds: (endMs - startMs) / 1000 };
   }
 
   fillForceCleanupGap(): void {

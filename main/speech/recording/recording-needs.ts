@@ -20,7 +20,10 @@ export interface RecordingNeeds {
   /** For one recording: it remembers that a quota is spent. */
   createSessionTranslator(): SegmentTranslator;
   cancelAutoSummary(noteId: string): void;
-  /** Once a recording has ended; `isComplete` when nothing of it is left to be written down. */
+  /**
+   * Once a recording has ended; `isComplete` when nothing of it is left to be written down. Where a full disk took its last
+   * lines later, once more then.
+   */
   onRecordingEnded(noteId: string, recording: { isComplete: boolean; addedText: boolean }): void;
   /** The note had gone before, and the user has a new one with all that was recorded. */
   onNoteLost(): void;

@@ -160,18 +160,33 @@ test('a stretch over which the recogniser died is written down later', async () 
   expect(called('onRecordingEnded')).toEqual([['note', { isComplete: false, addedText: true }]]);
 });
 
-test('words that find the disk full until the end are saved once there is room again', async () => {
-  const { database } = run.library;
-  await start();
-  await run.speak(1);
-  database.exec(`PRAGMA max_page_count = ${database.prepare('PRAGMA page_count').get()?.page_count}`);
-  const text = 'many words '.repeat(20_000).trim();
-  run.recogniser.final = Promise.resolve({ segments: [{ ...hello, text }] });
-  expect(await run.recorder.stopSession()).toMatchObject({ success: true });
-  database.exec('PRAGMA max_page_count = 1000000');
-  await vi.waitFor(async () => expect(await texts()).toEqual([text]));
-  expect(await listTranscriptGaps()).toEqual([]);
-});
+test.each([
+  ['nothing', 0],
+  ['only the place where they are missing', 12],
+])(
+  'words that find the disk full until the end are saved once there is room, and the note is complete only then; it takes %s',
+  async (_, pages) => {
+    const { database } = run.library;
+    await start();
+    await run.speak(2);
+    const used = Number(database.prepare('PRAGMA page_count').get()?.page_count);
+    database.exec(`PRAGMA max_page_count = ${used + pages}`);
+    const text = 'many words '.repeat(20_000).trim();
+    run.recogniser.final = Promise.resolve({ segments: [{ ...hello, text }] });
+    expect(await run.recorder.stopSession()).toMatchObject({ success: true });
+    // A synced store writes by a connection of its own, which has room.
+    const isSaved = (await texts()).length > 0;
+    expect(await listTranscriptGaps()).toHaveLength(isSaved || pages === 0 ? 0 : 1);
+    expect(called('onRecordingEnded')).toEqual([['note', { isComplete: isSaved, addedText: isSaved }]]);
+    database.exec('PRAGMA max_page_count = 1000000');
+    await vi.waitFor(async () => expect(await texts()).toEqual([text]));
+    await vi.waitFor(() =>
+      expect(called('onRecordingEnded').at(-1)).toEqual(['note', { isComplete: true, addedText: true }]),
+    );
+    expect(await listTranscriptGaps()).toEqual([]);
+    expect(called('fillTranscriptGapAtStop')).toEqual([]);
+  },
+);
 
 test('a recogniser that can’t be loaded pauses the transcript from the beginning', async () => {
   run.loading = Promise.reject(new Error('No decoder model files found on disk'));

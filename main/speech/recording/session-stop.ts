@@ -34,8 +34,12 @@ export class SessionStop {
   readonly #recorder: RecorderState;
   readonly #session: RecordingSession;
   #gaps: UntranscribedGap[] = [];
-  /** What the note lacks can be written down from its sound. */
-  #isRestKnown = false;
+  /** What the note lacks at the end, to be written down from its sound. */
+  #rest: UntranscribedGap | null = null;
+  /** All that was said is known, whether or not it could be saved. */
+  #hasLastWord = false;
+  /** The last lines, while a full disk doesn't take them. */
+  #savingRest: Promise<boolean> | null = null;
   /** Speakers of earlier recordings who were heard again. */
   readonly #known = new Set<string>();
 
@@ -56,7 +60,7 @@ export class SessionStop {
       await leaveLostNote(session);
       const result = await this.#finishTranscript();
       await this.#saveFile(result);
-      this.#saveRestLater();
+      await this.#saveRest();
       this.#assertNotCancelled();
       if (result) await this.#recogniseSpeakers(result);
       await this.#complete(result);
@@ -88,6 +92,7 @@ export class SessionStop {
     this.#assertNotCancelled();
     const result =
       engine && !session.pause && session.hasTranscriberStarted ? await this.#finalize(engine) : null;
+    this.#hasLastWord = result !== null;
     this.#assertNotCancelled();
     await transcript?.flush();
     const known = result ? await this.#findKnown(result) : new Map<string, string>();
@@ -171,17 +176,25 @@ export class SessionStop {
     const unheard = (result?.gaps ?? []).map(({ start, end }) =>
       recorder.recordGap(session, start + session.appendOffsetMs, end + session.appendOffsetMs),
     );
-    const rest = await recorder.recordUntranscribedGap(session, outcome.recording);
-    this.#isRestKnown = rest !== null;
-    const gaps = [rest, ...(await Promise.all(unheard))];
+    this.#rest = await recorder.recordUntranscribedGap(session, outcome.recording);
+    const gaps = [this.#rest, ...(await Promise.all(unheard))];
     this.#gaps = gaps.filter((gap) => gap !== null);
   }
 
-  /** On a full disk neither the last lines nor the place where they are missing can be saved. */
-  #saveRestLater(): void {
+  /** A full disk may have taken nothing of the last lines, though perhaps the place where they are missing. */
+  async #saveRest(): Promise<void> {
     const { transcript, isFinalTranscriptSaved } = this.#session;
-    if (!transcript || isFinalTranscriptSaved || this.#isRestKnown) return;
-    void saveLater('The end of a transcript', () => transcript.saveRest());
+    const rest = this.#rest;
+    if (!transcript || isFinalTranscriptSaved || (rest && !this.#hasLastWord)) return;
+    const save = async () => {
+      await transcript.saveRest(rest);
+      if (rest) safeBroadcast('transcriptGaps:changed', { noteId: transcript.noteId });
+    };
+    await save().catch(() => {
+      this.#savingRest = saveLater('The end of a transcript', save);
+    });
+    // Nobody has to hear it once more.
+    this.#gaps = this.#gaps.filter((gap) => gap !== rest);
   }
 
   async #recogniseSpeakers({ speakerProfiles, speakerEmbeddingModel }: EngineResult): Promise<void> {
@@ -197,7 +210,7 @@ export class SessionStop {
     const recorder = this.#recorder;
     const session = this.#session;
     const { noteId, transcriptionMode, identity } = session;
-    const isComplete = await this.#isAllWritten();
+    const isComplete = !this.#savingRest && (await this.#isAllWritten());
     if (isComplete && result) await this.#markComplete();
     await waitForOptionalStopStep('Meeting notes stop', recorder.needs.stopMeetingNotesAutoFill(noteId));
     // Its earlier sound may have come from another device meanwhile.
@@ -218,7 +231,18 @@ export class SessionStop {
     if (session.hasLostNote) recorder.needs.onNoteLost();
     for (const gap of this.#gaps) recorder.needs.fillTranscriptGapAtStop(gap.id);
     // The meeting goes on, and so does its recording.
-    if (!session.gaveWay) recorder.needs.onRecordingEnded(noteId, { isComplete, addedText });
+    if (session.gaveWay) return;
+    recorder.needs.onRecordingEnded(noteId, { isComplete, addedText });
+    void this.#savingRest?.then((isSaved) => (isSaved ? this.#tellCompleteLater() : undefined));
+  }
+
+  /** Summaries and automations would else never come, or know only the first half. */
+  async #tellCompleteLater(): Promise<void> {
+    const { noteId, transcript } = this.#session;
+    // A recording that goes on in the note tells at its own end.
+    if (this.#recorder.session?.noteId === noteId || !(await this.#isAllWritten())) return;
+    const addedText = transcript?.hasText ?? false;
+    this.#recorder.needs.onRecordingEnded(noteId, { isComplete: true, addedText });
   }
 
   /** Also when something was missed: what has left no gap, can't be written down any more. */
