@@ -5,7 +5,9 @@ import {
   mkdtempSync,
   readdirSync,
   readFileSync,
+  renameSync,
   rmSync,
+  symlinkSync,
   writeFileSync,
 } from 'node:fs';
 import { tmpdir } from 'node:os';
@@ -65,6 +67,18 @@ test('notes whose file is deleted go on in a new one, and a crash takes none of 
   await notes.close();
   expect(await foldersIn(file)).toEqual(['1 before', '2 without', '3 after', '4 last']);
   notes = await openIn(file);
+});
+
+test('nothing counts as lost while its place can’t be looked at', async () => {
+  const [place, elsewhere] = [path.dirname(file), path.join(folder, 'elsewhere')];
+  renameSync(place, elsewhere);
+  symlinkSync(place, place);
+  vi.advanceTimersByTime(5000);
+  rmSync(place);
+  renameSync(elsewhere, place);
+  await add('still');
+  expect(await foldersIn(file)).toEqual(['still']);
+  expect(existsSync(accountNotesPlace(file).backupDir)).toBe(false);
 });
 
 test('a file that somebody has put there stays, and the notes lie among their copies', async () => {

@@ -69,7 +69,14 @@ export function keepNotesFile(
 ): () => Promise<void> {
   let path = place.dbPath;
   let own = fileIdOf(path);
-  const isLost = () => own !== undefined && !isSame(own, fileIdOf(path));
+  const isLost = () => {
+    try {
+      return own !== undefined && !isSame(own, fileIdOf(path));
+    } catch {
+      // A disk that doesn't answer may come back with all that is on it.
+      return false;
+    }
+  };
 
   async function goOnElsewhere(): Promise<void> {
     if (!own || !isLost()) return;
