@@ -205,7 +205,9 @@ export class MeetingNotesCollabSession {
   applyRendererUpdate(senderId: number, update: Uint8Array): MeetingNotesCollabAck {
     // What the editor holds back fits only the document as it is now.
     this.flushEditorChanges();
+    const before = this.value;
     applyUpdate(this.doc, update, { type: 'renderer', senderId } satisfies MeetingNotesCollabOrigin);
+    this.tools.followWindow(before, this.value);
     return { sessionId: this.id, stateVector: encodeStateVector(this.doc) };
   }
 

@@ -15,3 +15,6 @@ export const SESSION_SWEEP_INTERVAL_MS = 5 * 60_000;
 
 /** A sync brings many rows at once. */
 export const STORE_RECONCILE_QUIET_MS = 300;
+
+/** Whoever wrote in a block so lately is taken to be writing on: a language model may not replace it meanwhile. */
+export const STILL_WRITING_MS = 3000;

@@ -8,6 +8,7 @@ import {
 } from '#shared/rich-text/block-changes.ts';
 import { markNewPictures } from '#shared/rich-text/unreviewed-pictures.ts';
 import type { RichTextElement, RichTextValue } from '#shared/rich-text/value.ts';
+import { STILL_WRITING_MS } from '../constants.ts';
 import { serializeNode } from './ai-html.ts';
 import { createHeadlessEditor } from './editor-kit.ts';
 import { parseTopLevelRoots } from './html-roots.ts';
@@ -60,6 +61,8 @@ export class DocumentTools {
   /** What the model knows of the document: users go on typing while it thinks. */
   #seen = new Map<string | undefined, RichTextElement>();
   readonly #ownLines = new OwnLines();
+  /** When a window last wrote in a block. */
+  readonly #writtenAt = new Map<string | undefined, number>();
 
   constructor(editor: SlateEditor) {
     this.#editor = editor;
@@ -92,7 +95,10 @@ export class DocumentTools {
     if (operations.length === 0) return { docChanged: false, operationResults: [] };
     const read = operations.map((operation) =>
       attempt(() => {
-        if (operation.type === 'replace') this.#assertSeen(operation.target);
+        if (operation.type === 'replace') {
+          this.#assertSeen(operation.target);
+          this.#assertNobodyWrites(operation.target);
+        }
         const nodes = readOperationContent(this.#editor, operation);
         return mode === 'review' ? nodes : markNewPictures(nodes, this.#blocks());
       }),
@@ -129,6 +135,26 @@ export class DocumentTools {
       docChanged: true,
       operationResults: operations.map(({ target }) => ({ target, success: true, error: null })),
     };
+  }
+
+  /** What a window has just written: its next letters are on their way, and fit the block only as it is. */
+  followWindow(before: RichTextValue, after: RichTextValue): void {
+    const [old, now] = [new Set(before), new Set(after)];
+    const known = new Set(elementsOf(before.filter((block) => !now.has(block))).map(([element]) => element));
+    for (const [element] of elementsOf(after.filter((block) => !old.has(block)))) {
+      if (!known.has(element)) this.#writtenAt.set(element.id, Date.now());
+    }
+  }
+
+  #assertNobodyWrites(target: string): void {
+    for (const [id, at] of this.#writtenAt) {
+      if (Date.now() - at > STILL_WRITING_MS) this.#writtenAt.delete(id);
+    }
+    const isWhole = target === WHOLE_DOCUMENT;
+    if (isWhole ? this.#writtenAt.size === 0 : !this.#writtenAt.has(target)) return;
+    throw new Error(
+      `The user is writing in ${isWhole ? 'the document' : 'it'} right now. Leave it as it is for now.`,
+    );
   }
 
   /** A new version of a block that was made from an older one would take away what was written in it since. */
