@@ -33,7 +33,7 @@ import { FORMULA_RULES } from './typed-equations.ts';
 import { hrefOfTyped, LINK_RULES } from './typed-links.ts';
 import { undoLargeSteps } from './undo/large-undo.ts';
 import { undoByPauses } from './undo/undo-steps.ts';
-import { writeBehindVoids } from './write-below.ts';
+import { writeBehindVoids, writeBelowByArrow } from './write-below.ts';
 
 /** Shortcuts, and the markdown that turns into what it means while it is typed. */
 const WRITING_HABITS = createPlatePlugin({
@@ -123,6 +123,7 @@ const PastedTablesPlugin = createPlatePlugin({ key: 'pastedTables' }).overrideEd
 const DeleteFromVoidsPlugin = createPlatePlugin({ key: 'deleteFromVoids' }).overrideEditor(deleteFromVoids);
 const OneBlockPlugin = createPlatePlugin({ key: 'oneBlock' }).overrideEditor(keepOneBlock);
 const TableKeysPlugin = createPlatePlugin({ key: 'tableKeys' }).overrideEditor(tabIntoNewRow);
+const BelowLastPlugin = createPlatePlugin({ key: 'belowLast' }).overrideEditor(writeBelowByArrow);
 const BehindVoidsPlugin = createPlatePlugin({ key: 'behindVoids' }).overrideEditor(writeBehindVoids);
 const TypedCodePlugin = createPlatePlugin({ key: 'typedCode' }).overrideEditor(keepTypedCode);
 
@@ -155,6 +156,7 @@ export const GfmEditorKit = [
   OneBlockPlugin,
   DeleteFromVoidsPlugin,
   TableKeysPlugin,
+  BelowLastPlugin,
   PastedTablesPlugin,
   // Behind the tables' own, which writes every cell by itself.
   CopiedTextPlugin,

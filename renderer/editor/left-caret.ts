@@ -6,8 +6,13 @@ import { writeTyped } from './write-typed.ts';
 /** Another layout of the same page is there by then. Later it would surprise. */
 const GO_ON_WITHIN_MS = 3000;
 
-interface LeftCaret {
+interface TextOnPage {
+  /** Where it stands: another text may follow it there. */
+  place: string;
   editorId: string;
+}
+
+interface LeftCaret extends TextOnPage {
   selection: TRange;
   at: number;
   /** Since then, on the way to the text. */
@@ -15,6 +20,8 @@ interface LeftCaret {
 }
 
 let left: LeftCaret | undefined;
+/** The last thing that was done came from the keyboard. A click on a PDF leaves the focus in the text beside it. */
+let isTyping = false;
 
 const isWaiting = () => left !== undefined && performance.now() - left.at < GO_ON_WITHIN_MS;
 
@@ -23,6 +30,9 @@ const isNowhere = (focused: unknown) =>
   focused === document.body || (focused instanceof Element && focused.matches('main'));
 
 if (typeof window !== 'undefined') {
+  window.addEventListener('keydown', () => (isTyping = true), true);
+  window.addEventListener('compositionupdate', () => (isTyping = true), true);
+  window.addEventListener('pointerdown', () => (isTyping = false), true);
   // Whoever goes elsewhere meanwhile stays there.
   window.addEventListener(
     'focusin',
@@ -48,17 +58,24 @@ if (typeof window !== 'undefined') {
 }
 
 /** The text leaves the screen while somebody writes in it. */
-export function leaveCaret(editorId: string, editor: PlateEditor, element: HTMLElement | null): void {
+export function leaveCaret(text: TextOnPage, editor: PlateEditor, element: HTMLElement | null): void {
   const { selection } = editor;
   if (selection && element && element === document.activeElement) {
-    left = { editorId, selection, at: performance.now(), typed: '' };
+    left = { ...text, selection, at: performance.now(), typed: '' };
   }
 }
 
-/** The page may only have got another layout, as with its first slides: whoever was writing goes on in the same place. */
-export function goOnWriting(editorId: string, editor: PlateEditor): void {
-  if (left?.editorId !== editorId) return;
-  const { selection, typed } = left;
+/**
+ * The page may only have got another layout, as with its first slides: whoever was writing goes on in the same place, or at
+ * the end of the text that has come instead.
+ */
+export function goOnWriting({ place, editorId }: TextOnPage, editor: PlateEditor): void {
+  if (left?.place !== place) return;
+  if (left.editorId !== editorId && !isTyping) {
+    left = undefined;
+    return;
+  }
+  const { selection, typed, editorId: leftId } = left;
   const isTooLate = !isWaiting();
   left = undefined;
   if (isTooLate) return;
@@ -66,7 +83,7 @@ export function goOnWriting(editorId: string, editor: PlateEditor): void {
     const node = NodeApi.get(editor, path);
     return TextApi.isText(node) && offset <= node.text.length;
   };
-  const isSame = isThere(selection.anchor) && isThere(selection.focus);
+  const isSame = leftId === editorId && isThere(selection.anchor) && isThere(selection.focus);
   editor.tf.select(isSame ? selection : editor.api.end([]));
   writeTyped(editor, typed);
   focusAtOnce(editor);

@@ -5,6 +5,7 @@ import { type KeyboardEvent, useEffect, useLayoutEffect, useMemo, useRef, useSta
 import { useTranslation } from 'react-i18next';
 import { isComposing } from '#renderer/kit/composing.ts';
 import { focusAtOnce, readCaretBeforeKeys } from './caret.ts';
+import { watchComposition } from './composition.ts';
 import { moveToDocumentEdge } from './document-edges.ts';
 import { leaveByTab } from './leave-by-tab.ts';
 import { goOnWriting, leaveCaret } from './left-caret.ts';
@@ -16,7 +17,7 @@ import { skipSelectionScan } from './selection-scan.ts';
 import { searchByLinkKey } from './toolbar/link-key.ts';
 import { focusToolbar, isToolbarKey, leaveTimestampByKey } from './toolbar/reach-toolbar.ts';
 import { EditorPlaceholderContext } from './views/editable-views.tsx';
-import { writeBelowByClick, writeBelowByKey } from './write-below.ts';
+import { writeBelowByClick, writeBelowByEnter } from './write-below.ts';
 import { writeTyped } from './write-typed.ts';
 
 /** Lets the screen around an editor switch between reading and writing. */
@@ -32,6 +33,7 @@ interface NoteEditorInnerProps {
   forceReadOnly?: boolean;
   placeholder?: string;
   label?: string;
+  place?: string;
   onBlur?: () => void;
   className?: string;
   contentClassName?: string;
@@ -44,6 +46,7 @@ export function NoteEditorInner({
   forceReadOnly = false,
   placeholder,
   label,
+  place = editorId,
   onBlur,
   className = '',
   contentClassName = '',
@@ -59,7 +62,11 @@ export function NoteEditorInner({
   // A new editor draws into an element of its own.
   useEffect(() => {
     if (!content.current) return;
-    const stops = [skipSelectionScan(content.current), readCaretBeforeKeys(editor, content.current)];
+    const stops = [
+      skipSelectionScan(content.current),
+      readCaretBeforeKeys(editor, content.current),
+      watchComposition(editor, content.current),
+    ];
     return () => {
       for (const stop of stops) stop();
     };
@@ -72,11 +79,11 @@ export function NoteEditorInner({
   // A layout effect ends while the text still has the focus.
   useLayoutEffect(() => {
     const element = content.current;
-    return () => leaveCaret(editorId, editor, element);
-  }, [editorId, editor]);
+    return () => leaveCaret({ place, editorId }, editor, element);
+  }, [place, editorId, editor]);
   useEffect(() => {
-    if (!readOnly) goOnWriting(editorId, editor);
-  }, [editorId, editor, readOnly]);
+    if (!readOnly) goOnWriting({ place, editorId }, editor);
+  }, [place, editorId, editor, readOnly]);
 
   const onKeyDown = (event: KeyboardEvent) => {
     // Menus and fields in the text have keys of their own.
@@ -88,7 +95,7 @@ export function NoteEditorInner({
     }
     if (searchByLinkKey(editor, readOnly, event)) return;
     if (moveToDocumentEdge(editor, event)) return;
-    if (!readOnly && writeBelowByKey(editor, event)) return;
+    if (!readOnly && writeBelowByEnter(editor, event)) return;
     if (!navigation?.titleRef.current || readOnly || !isPlainBackspace(event) || !isAtStart(editor)) return;
     event.preventDefault();
     const title = navigation.titleRef.current;

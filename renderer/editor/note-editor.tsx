@@ -1,6 +1,6 @@
 import { yTextToSlateElement } from '@slate-yjs/core';
 import { createPlateEditor, Plate, type PlateEditor, useEditorSelector } from 'platejs/react';
-import { type Ref, useEffect, useImperativeHandle, useMemo, useRef, useState } from 'react';
+import { type Ref, useEffect, useImperativeHandle, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { XmlText } from 'yjs';
 import { registerPendingEdit } from '#renderer/documents/pending-saves.ts';
 import { TextBoundary } from '#renderer/kit/text-boundary.tsx';
@@ -14,6 +14,7 @@ import {
 } from '#shared/rich-text/value.ts';
 import { createCollabBinding, createCollabPlugins, type NoteCollabConfig } from './collab-binding.ts';
 import { acquireCollabDocLifecycle, releaseCollabDocLifecycle } from './collab-lifecycle.ts';
+import { endComposition, keepComposed } from './composition.ts';
 import { BLOCKS_PER_CHUNK, FIRST_BLOCKS } from './constants.ts';
 import { GfmEditorKit } from './editable-kit.tsx';
 import { EditorErrorBoundary } from './editor-error-boundary.tsx';
@@ -55,6 +56,8 @@ export interface NoteEditorProps {
   onEmptyChange?: (isEmpty: boolean) => void;
   onBlur?: () => void;
   onEditorReady?: (editor: PlateEditor | null) => void;
+  /** Whoever is writing when another text with the same place comes instead of this one goes on there. */
+  place?: string;
   className?: string;
   contentClassName?: string;
 }
@@ -116,7 +119,7 @@ function WritableEditor({
   ...view
 }: NoteEditorProps) {
   const editor = useNoteEditor(editorId, resetKey, value, collab);
-  useFinishedPastes(editor, onChange);
+  useFinishedEdits(editor, onChange);
   useKeptHistory(editor, editorId, collab !== null);
   const isStreaming = useRef(false);
   const shared = useCollaboration(editor, editorId, collab);
@@ -178,17 +181,28 @@ function useKeptHistory(editor: PlateEditor, editorId: string, isShared: boolean
   }, [editor, editorId, isShared]);
 }
 
-/** The rest of a long paste belongs to the text, also when the note is left or the program quits so soon. */
-function useFinishedPastes(editor: PlateEditor, onChange: NoteEditorProps['onChange']): void {
+/**
+ * The rest of a long paste belongs to the text, and so does the syllable that an input method is composing: also when the
+ * note is left or the program quits so soon.
+ */
+function useFinishedEdits(editor: PlateEditor, onChange: NoteEditorProps['onChange']): void {
   const latest = useRef(onChange);
-  latest.current = onChange;
-  useEffect(() => {
-    const stop = registerPendingEdit(() => finishPaste(editor));
+  useLayoutEffect(() => {
+    const report = () => latest.current?.(normalizeRichTextValue(editor.children));
+    const stop = registerPendingEdit(() => {
+      const hasPasted = finishPaste(editor);
+      return endComposition(editor) || hasPasted;
+    });
     return () => {
       stop();
-      if (finishPaste(editor)) latest.current?.(normalizeRichTextValue(editor.children));
+      const hasPasted = finishPaste(editor);
+      if (keepComposed(editor) || hasPasted) report();
     };
   }, [editor]);
+  // Behind the other: a text that takes this one's place hears nothing of its last change.
+  useLayoutEffect(() => {
+    latest.current = onChange;
+  });
 }
 
 interface SharedText {

@@ -11,17 +11,34 @@ const LEADS_ON = new Set(['p', 'h1', 'h2', 'h3', 'h4', 'h5', 'h6', 'blockquote',
  * Lets the user go on below a table, a picture or a piece of code: with the arrow key out of the last line of a note,
  * with Enter on a block that holds no text, or with a click below the last block.
  */
-export function writeBelowByKey(editor: SlateEditor, event: KeyboardEvent): boolean {
-  if (event.shiftKey || event.ctrlKey || event.altKey || event.metaKey || event.nativeEvent.isComposing)
-    return false;
+export const writeBelowByArrow: OverrideEditor = ({ editor, tf: { moveLine } }) => ({
+  transforms: {
+    // A table's own keys come after this: they would move the caret into its last row first.
+    moveLine(options) {
+      return (!options.reverse && leaveLastLine(editor)) || moveLine(options);
+    },
+  },
+});
+
+function leaveLastLine(editor: SlateEditor): boolean {
   const { selection } = editor;
-  if (!selection || RangeApi.isExpanded(selection)) return false;
+  if (!selection || RangeApi.isExpanded(selection) || editor.dom.readOnly || editor.api.isComposing())
+    return false;
+  // Menus and fields in the text have keys of their own.
+  if (document.activeElement !== editor.api.toDOMNode(editor)) return false;
+  const isInLast = selection.focus.path[0] === editor.children.length - 1;
+  if (!isInLast || !isOnLastLine(editor, selection)) return false;
+  writeAt(editor, editor.children.length);
+  return true;
+}
+
+export function writeBelowByEnter(editor: SlateEditor, event: KeyboardEvent): boolean {
+  if (event.key !== 'Enter' || event.shiftKey || event.ctrlKey || event.altKey || event.metaKey) return false;
+  const { selection } = editor;
+  if (event.nativeEvent.isComposing || !selection || RangeApi.isExpanded(selection)) return false;
   const top = selection.focus.path[0] as number;
   const block = editor.children[top];
-  const leadsBelow =
-    (event.key === 'Enter' && block !== undefined && editor.api.isVoid(block)) ||
-    (event.key === 'ArrowDown' && top === editor.children.length - 1 && isOnLastLine(editor, selection));
-  if (!leadsBelow) return false;
+  if (!block || !editor.api.isVoid(block)) return false;
   event.preventDefault();
   writeAt(editor, top + 1);
   return true;
@@ -63,8 +80,18 @@ function isOnLastLine(editor: SlateEditor, { focus }: TRange): boolean {
   const last = editor.children.at(-1) as TElement;
   if (LEADS_ON.has(last.type)) return false;
   if (editor.api.isVoid(last)) return true;
-  if (last.type === 'table' || last.type === 'code_block') return focus.path[1] === last.children.length - 1;
-  return editor.api.isEnd(focus, []);
+  if (last.type !== 'table' && last.type !== 'code_block') return editor.api.isEnd(focus, []);
+  const isInLastRow = focus.path[1] === last.children.length - 1;
+  return isInLastRow && isAtBottom(editor, focus, last.type === 'table' ? 3 : 2);
+}
+
+/** Whether no line follows the caret's in its cell, be it one that only a narrow column makes. */
+function isAtBottom(editor: SlateEditor, caret: Point, depth: number): boolean {
+  const end = editor.api.end(caret.path.slice(0, depth));
+  const [now, last] = [caret, end].map(
+    (point) => point && editor.api.toDOMRange({ anchor: point, focus: point })?.getBoundingClientRect(),
+  );
+  return !now || !last || now.bottom > last.top;
 }
 
 function writeAt(editor: SlateEditor, index: number): void {

@@ -1,0 +1,71 @@
+import type { CDPSession } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { soon, withProgram } from '#tests/with-program.ts';
+
+const program = withProgram();
+
+const button = (name: string) => program.page.getByRole('button', { name, exact: true });
+const body = () => program.page.locator('[data-slate-editor]:visible');
+const expectText = (text: string) => soon(async () => expect((await body().innerText()).trim()).toBe(text));
+
+/** Writes as an input method does: the last syllable of each text stays open until the next one begins. */
+async function inputMethod() {
+  const keyboard: CDPSession = await program.page.context().newCDPSession(program.page);
+  const compose = (text: string) =>
+    keyboard.send('Input.imeSetComposition', {
+      text,
+      selectionStart: text.length,
+      selectionEnd: text.length,
+    });
+  const commit = (text: string) => keyboard.send('Input.insertText', { text });
+  return { keyboard, compose, commit };
+}
+
+async function newNote(title: string): Promise<void> {
+  const { page } = program;
+  await button('New note').first().click();
+  await page.getByPlaceholder('New note').waitFor();
+  await page.keyboard.type(`${title}\n`);
+  await page.locator('[data-slate-editor]:focus').waitFor();
+}
+
+test('syllables stay in their place while others write in the same paragraph', async () => {
+  const { page } = program;
+  await newNote('Song');
+  const { compose, commit } = await inputMethod();
+  const writeBefore = (words: string) =>
+    soon(() =>
+      page.evaluate(async (added) => {
+        const { lectureNotes, noteComponents } = window.api;
+        const [note] = await lectureNotes.getAll();
+        const [text] = await noteComponents.getByNoteId(note?.id ?? '');
+        const { markdown, updated_hlc } = await noteComponents.getMarkdown(text?.id ?? '');
+        if (!markdown.includes('Song')) throw new Error('It is not stored yet');
+        await noteComponents.writeMarkdown(text?.id ?? '', `${added}${markdown}`, updated_hlc);
+      }, words),
+    );
+  await page.keyboard.type('Song: ');
+  const syllables = '동해물과';
+  for (const [index, syllable] of [...syllables].entries()) {
+    await compose(syllable);
+    // More than what is composed, so that the text has places which the page doesn't.
+    for (const _ of '12') await writeBefore(`${index}`);
+    await compose(syllable);
+    await commit(syllable);
+  }
+  await expectText(`33221100Song: ${syllables}`);
+});
+
+test('what is being composed is stored when Orvo ends', async () => {
+  const { page } = program;
+  await newNote('End');
+  const { compose, commit } = await inputMethod();
+  await commit('산');
+  await compose('이');
+  process.kill(program.pid, 'SIGTERM');
+  await program.ended;
+  await program.start();
+  await program.page.getByRole('treeitem', { name: 'End' }).click();
+  await expectText('산이');
+  expect(page).not.toBe(program.page);
+});
