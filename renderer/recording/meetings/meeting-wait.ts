@@ -38,7 +38,7 @@ interface Needs {
   /** Counts down in a window above all others; false when that isn't possible or needed. */
   showCard(): Promise<boolean>;
   endCard(): void;
-  startRecording(): void;
+  startRecording(how: { startsByItself: boolean }): void;
   /** The countdown has started the recording, and nobody has pressed anything. */
   onStartedByItself(): void;
   mayRecordByItself(): boolean;
@@ -145,9 +145,10 @@ export class MeetingWait {
     const isOver = card === 'pressed' || (card === 'none' && now >= endsAt);
     if (!isOver || (!isRechecked && now < endsAt + CALENDAR_PATIENCE_MS)) return;
     this.#hasStarted = true;
-    this.#noticeUntil = card === 'pressed' ? 0 : now + AUTO_START_NOTICE_WINDOW_MS;
+    const startsByItself = card !== 'pressed';
+    this.#noticeUntil = startsByItself ? now + AUTO_START_NOTICE_WINDOW_MS : 0;
     this.#countdown = null;
-    this.#needs.startRecording();
+    this.#needs.startRecording({ startsByItself });
   }
 
   #beginCountdown(now: number): Countdown {

@@ -53,7 +53,7 @@ function useMeetingWait(note: MeetingNote): { view: MeetingWaitView | null; wait
             countdownMs: AUTO_START_DELAY_MS,
           }),
         endCard: () => void api.recordingChip.endMeetingStartCard(),
-        startRecording: () => void latest.current.startRecording(note.id, { startsByItself: true }),
+        startRecording: (how) => void latest.current.startRecording(note.id, how),
         onStartedByItself() {
           if (document.hasFocus()) return;
           const { t, title } = latest.current;
