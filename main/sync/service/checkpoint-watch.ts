@@ -5,8 +5,9 @@ import { CHECKPOINT_PATIENCE_MAX_MS, CHECKPOINT_PATIENCE_MS } from '../constants
 const UNKNOWN_CHECKPOINT = '9223372036854775807';
 
 const READ_AWAITED = `SELECT CAST(value AS TEXT) AS checkpoint FROM ps_kv
-  WHERE key = 'target_checkpoint_request_id' AND value <> ${UNKNOWN_CHECKPOINT}
-    AND value > coalesce((SELECT value FROM ps_kv WHERE key = 'last_seen_checkpoint_request_id'), 0)
+  WHERE key = 'target_checkpoint_request_id' AND CAST(value AS INTEGER) <> ${UNKNOWN_CHECKPOINT}
+    AND CAST(value AS INTEGER) > coalesce(
+      (SELECT CAST(value AS INTEGER) FROM ps_kv WHERE key = 'last_seen_checkpoint_request_id'), 0)
     AND NOT EXISTS (SELECT 1 FROM ps_crud)`;
 
 /**

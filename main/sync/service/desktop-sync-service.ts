@@ -278,6 +278,7 @@ export class DesktopSyncService {
     profile.files.attach(store);
     this.#removals.listen(store);
     this.#connection.listen(store);
+    await store.dataStore.tellTextsLeft();
   }
 
   #requireOwnStore(): { store: PowerSyncDataStore; user: string } {

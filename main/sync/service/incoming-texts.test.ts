@@ -44,7 +44,7 @@ beforeEach(async () => {
   for (const method of ['log', 'warn', 'error'] as const)
     vi.spyOn(console, method).mockImplementation(() => {});
   const joinWith = (run: SyncServiceOptions['run']): Partial<SyncServiceOptions> => ({
-    onTextsReplaced: (texts) => void run(() => joinIncomingTexts(texts)),
+    onTextsReplaced: (texts) => run(() => joinIncomingTexts(texts)),
     onFetched: joinFetchedTextsInTime(run),
   });
   device = await createTestDevice(joinWith((work) => device.run(work)));
@@ -397,6 +397,24 @@ test('what was said and written here can be read back when others overwrite it, 
   for (const last of ['By', 'Bye now']) await replaceHere(transcript('Hello', last));
   await sleep(200);
   expect(await kept()).toEqual([corrected]);
+
+  // Orvo ends between the download and the joining.
+  await closeAccountMeetingNotes(device.accountId);
+  await device.restart({ onTextsReplaced: () => Promise.reject(new Error('The account is being left')) });
+  await device.service.autoReconnect();
+  const last = transcript('Hello', 'Bye then');
+  await device.store.execute("UPDATE note_components SET content_text = ? WHERE id = 't'", [last]);
+  await soon(() =>
+    expect(device.cloud.sync.rows('note_components').find(({ id }) => id === 't')?.content_text).toBe(last),
+  );
+  await replaceHere(transcript('Hello'));
+  await sleep(200);
+  expect(await kept()).toEqual([corrected]);
+  await device.restart();
+  await soon(async () => expect(await kept()).toEqual([last, corrected]));
+  await soon(async () =>
+    expect(await device.store.getAll('SELECT 1 FROM desktop_sync_replaced_texts')).toEqual([]),
+  );
 });
 
 test.each(['diarization', 'standard'] as const)(

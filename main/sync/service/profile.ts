@@ -33,7 +33,7 @@ export interface SyncServiceOptions {
   /** Runs work inside the account, while its notes are open. */
   run<T>(work: () => T | Promise<T>): Promise<T>;
   /** Others wrote into notes that may be open here. */
-  onTextsReplaced?(texts: readonly ReplacedText[]): void;
+  onTextsReplaced?(texts: readonly ReplacedText[]): Promise<void>;
   /** Something was fetched, and may wait until all is sent that was written here. */
   onFetched?(): void;
   /** A channel was closed to the user, and what the cloud never got of it is in personal notes now. */

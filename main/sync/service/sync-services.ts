@@ -97,7 +97,7 @@ export class SyncServices {
       storePath: file,
       storageRoot,
       run,
-      onTextsReplaced: (texts) => void run(() => joinIncomingTexts(texts)).catch(() => {}),
+      onTextsReplaced: (texts) => run(() => joinIncomingTexts(texts)),
       onFetched: joinFetchedTextsInTime(run),
       onUnsentKept: () => this.events.emit('unsentKept', undefined),
       ...this.#shell.extend?.(accountId),

@@ -1,5 +1,6 @@
 import { AsyncLocalStorage } from 'node:async_hooks';
 import type { DatabaseSync } from 'node:sqlite';
+import { isDeepStrictEqual } from 'node:util';
 import type { LockContext, PowerSyncDatabase, RawQueryResult } from '@powersync/node';
 import { runForNoPage } from '#bridge/server/events.ts';
 import type { DataStore, SqlRow, SqlValue, WriteResult } from '#main/database/store/data-store.ts';
@@ -22,8 +23,11 @@ export interface ReplacedText {
 
 export interface StoreOwner {
   readonly accountId: string | null;
-  /** Others wrote into notes that may be open here. */
-  onTextsReplaced?(texts: readonly ReplacedText[]): void;
+  /**
+   * Others wrote into notes that may be open here. The texts are told again with the next opening when this fails, or when it
+   * hasn't settled before the end.
+   */
+  onTextsReplaced?(texts: readonly ReplacedText[]): Promise<void>;
   /** Something was fetched. It stays beside the notes while anything waits to be sent. */
   onFetched?(): void;
 }
@@ -39,7 +43,7 @@ interface OwnWrite {
 
 /** Beside the tables that the program knows the engine reports its own, and the temporary ones. */
 const IGNORED_TABLES =
-  /^(ps_|changed_rows$|changed_files$|replaced_texts$|desktop_sync_(own_texts|arriving_rows)$)/;
+  /^(ps_|changed_rows$|changed_files$|desktop_sync_(own_texts|replaced_texts|arriving_rows)$)/;
 
 /**
  * A store over the sync engine, which queues each write for upload. Writes go through the engine's one writer, in a
@@ -60,6 +64,7 @@ export class PowerSyncDataStore implements DataStore {
   /** Something was written about files that may have to be sent or fetched. */
   onFilesChanged: (() => void) | undefined;
   #lastWriteAt = Date.now();
+  #lastReplaced = 0;
 
   constructor(database: PowerSyncDatabase, reader: DatabaseSync, owner: StoreOwner) {
     this.#database = database;
@@ -144,6 +149,15 @@ export class PowerSyncDataStore implements DataStore {
     }
   }
 
+  /** What was replaced before the last end, and not joined any more. Never fails. */
+  async tellTextsLeft(): Promise<void> {
+    try {
+      void this.#tellReplaced(await this.#database.writeLock((connection) => this.#takeReplaced(connection)));
+    } catch (error) {
+      console.error('[DesktopSync] Replaced texts could not be read:', error);
+    }
+  }
+
   /** Changes are no longer told. */
   close(): void {
     this.#stopListening();
@@ -191,31 +205,75 @@ export class PowerSyncDataStore implements DataStore {
           'SELECT DISTINCT table_name, note_id FROM changed_rows WHERE is_download',
         );
         if (changed.length === 0) return { tables: [], noteIds: [], replaced: [] };
-        const texts = await readRows(connection, 'SELECT * FROM replaced_texts');
         await connection.executeRaw('DELETE FROM changed_rows WHERE is_download');
-        await connection.executeRaw('DELETE FROM replaced_texts');
         return {
           tables: [...new Set(changed.map((row) => String(row.table_name)))],
           noteIds: [
             ...new Set(changed.flatMap((row) => (row.note_id === null ? [] : [String(row.note_id)]))),
           ],
-          replaced: texts.map((row) => ({
-            componentId: String(row.component_id),
-            noteId: String(row.note_id),
-            before: { text: row.before, metadata: row.metadata_before } as StoredText,
-            after: { text: row.after, metadata: row.metadata_after } as StoredText,
-            isOwn: row.is_own === 1,
-          })),
+          replaced: await this.#takeReplaced(connection),
         };
       });
       if (tables.length === 0) return;
-      if (replaced.length > 0) this.#owner.onTextsReplaced?.(replaced);
+      void this.#tellReplaced(replaced);
       announceStoreChange({ accountId: this.#owner.accountId, tables, noteIds });
     } catch (error) {
       this.#isTakingDownload = false;
       if (!this.#database.closed) console.error('[DesktopSync] What a download changed stays unsaid:', error);
     }
   }
+
+  /** Those that are new since the last call. */
+  async #takeReplaced(connection: LockContext): Promise<SqlRow[]> {
+    const rows = await readRows(
+      connection,
+      'SELECT * FROM desktop_sync_replaced_texts WHERE id > ? ORDER BY id',
+      [this.#lastReplaced],
+    );
+    this.#lastReplaced = Number(rows.at(-1)?.id ?? this.#lastReplaced);
+    return rows;
+  }
+
+  /** Never fails. */
+  async #tellReplaced(rows: readonly SqlRow[]): Promise<void> {
+    if (rows.length === 0) return;
+    try {
+      await this.#owner.onTextsReplaced?.(readReplacedTexts(rows));
+      const ids = JSON.stringify(rows.map(({ id }) => id));
+      await this.#database.writeLock((connection) =>
+        connection.executeRaw(
+          'DELETE FROM desktop_sync_replaced_texts WHERE id IN (SELECT value FROM json_each(?))',
+          [ids],
+        ),
+      );
+    } catch (error) {
+      if (!this.#database.closed)
+        console.warn('[DesktopSync] Replaced texts wait for the next start:', error);
+    }
+  }
+}
+
+/** A text that was replaced several times, with nothing written here in between, is told once. */
+function readReplacedTexts(rows: readonly SqlRow[]): ReplacedText[] {
+  const texts = new Map<string, ReplacedText[]>();
+  for (const row of rows) {
+    const componentId = String(row.component_id);
+    const text: ReplacedText = {
+      componentId,
+      noteId: String(row.note_id),
+      before: { text: row.before, metadata: row.metadata_before } as StoredText,
+      after: { text: row.after, metadata: row.metadata_after } as StoredText,
+      isOwn: row.is_own === 1,
+    };
+    const ofComponent = texts.get(componentId) ?? [];
+    const last = ofComponent.at(-1);
+    const isSame = [last?.before, last?.after].some((known) => isDeepStrictEqual(known, text.before));
+    if (last && isSame) {
+      ofComponent.splice(-1, 1, { ...last, after: text.after, isOwn: last.isOwn || text.isOwn });
+    } else ofComponent.push(text);
+    texts.set(componentId, ofComponent);
+  }
+  return [...texts.values()].flat();
 }
 
 async function takeOwnNotes(connection: LockContext): Promise<string[]> {

@@ -18,7 +18,7 @@ import {
   readStoreMeta,
   STORE_META_TABLE,
 } from './store-meta.ts';
-import { ALL_TEXTS_ARE_OWN, OWN_TEXTS_TABLE } from './writer-triggers.ts';
+import { ALL_TEXTS_ARE_OWN, OWN_TEXTS_TABLE, REPLACED_TEXTS_TABLE } from './writer-triggers.ts';
 
 /** What the sync of a store writes down in it, beside the notes and what the engine itself keeps. */
 const BOOKKEEPING_TABLES = [
@@ -30,6 +30,7 @@ const BOOKKEEPING_TABLES = [
   RECOVERY_COPIES_TABLE,
   FILE_VERSIONS_TABLE,
   OWN_TEXTS_TABLE,
+  REPLACED_TEXTS_TABLE,
   ARRIVING_ROWS_TABLE,
 ];
 

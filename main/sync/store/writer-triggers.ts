@@ -41,8 +41,6 @@ const isPatch = (data: string) => `substr(${data}, 1, 13) = '{"op":"PATCH"'`;
 /** `is_download` tells the engine's own writes apart, which come in between those of the program. */
 const TABLES = [
   'CREATE TEMP TABLE changed_rows (is_download INTEGER NOT NULL, table_name TEXT NOT NULL, note_id TEXT)',
-  `CREATE TEMP TABLE replaced_texts (component_id TEXT PRIMARY KEY, note_id TEXT NOT NULL, before TEXT, after TEXT,
-    metadata_before TEXT, metadata_after TEXT, is_own INTEGER)`,
   'CREATE TEMP TABLE changed_files (file_ref_id TEXT PRIMARY KEY)',
 ];
 
@@ -100,6 +98,17 @@ export const OWN_TEXTS_TABLE =
 export const ALL_TEXTS_ARE_OWN =
   'INSERT INTO desktop_sync_own_texts SELECT id FROM note_components WHERE content_text IS NOT NULL AND id IS NOT NULL';
 
+/**
+ * What downloads have replaced, until it is joined with what came. In the file: the cloud need never have had such a text, and
+ * Orvo may end, or crash, before its turn comes. No number comes twice, so that whoever reads them knows what is new.
+ */
+export const REPLACED_TEXTS_TABLE = `CREATE TABLE IF NOT EXISTS desktop_sync_replaced_texts (
+  id INTEGER PRIMARY KEY AUTOINCREMENT, component_id TEXT NOT NULL, note_id TEXT NOT NULL, before TEXT, after TEXT,
+  metadata_before TEXT, metadata_after TEXT, is_own INTEGER NOT NULL
+)`;
+const INSERT_REPLACED_TEXT = `INSERT INTO desktop_sync_replaced_texts
+  (component_id, note_id, before, after, metadata_before, metadata_after, is_own)`;
+
 const ownTextTrigger = (event: 'INSERT' | 'UPDATE', isChanged: string) =>
   `CREATE TEMP TRIGGER own_text_${event} AFTER ${event} ON main.note_components
     WHEN NOT powersync_in_sync_operation() AND ${isChanged}
@@ -116,10 +125,9 @@ const REPLACED_TEXT_TRIGGER = `CREATE TEMP TRIGGER replaced_text AFTER UPDATE OF
     AND (OLD.content_text IS NOT NEW.content_text
       OR (OLD.metadata IS NOT NEW.metadata AND NEW.component_type IN (${WITH_DOCUMENT.map((type) => `'${type}'`).join(', ')})))
   BEGIN
-    INSERT INTO replaced_texts
+    ${INSERT_REPLACED_TEXT}
       VALUES (OLD.id, OLD.note_id, OLD.content_text, NEW.content_text, OLD.metadata, NEW.metadata,
-        EXISTS (SELECT 1 FROM desktop_sync_own_texts WHERE component_id = OLD.id))
-      ON CONFLICT (component_id) DO UPDATE SET after = excluded.after, metadata_after = excluded.metadata_after;
+        EXISTS (SELECT 1 FROM desktop_sync_own_texts WHERE component_id = OLD.id));
     DELETE FROM desktop_sync_own_texts WHERE component_id = OLD.id;
   END`;
 
@@ -128,19 +136,17 @@ const DELETED_TEXT_TRIGGER = `CREATE TEMP TRIGGER deleted_text AFTER UPDATE OF d
   WHEN powersync_in_sync_operation() AND OLD.deleted_at IS NULL AND NEW.deleted_at IS NOT NULL
     AND EXISTS (SELECT 1 FROM desktop_sync_own_texts WHERE component_id = OLD.id)
   BEGIN
-    INSERT INTO replaced_texts
-      VALUES (OLD.id, OLD.note_id, OLD.content_text, NEW.content_text, OLD.metadata, NEW.metadata, 1)
-      ON CONFLICT (component_id) DO NOTHING;
+    ${INSERT_REPLACED_TEXT}
+      VALUES (OLD.id, OLD.note_id, OLD.content_text, NEW.content_text, OLD.metadata, NEW.metadata, 1);
   END`;
 
 /** Of two transcripts that began at the same moment on two computers only the first is shown. */
 const REPLACED_TRANSCRIPT_TRIGGER = `CREATE TEMP TRIGGER replaced_transcript AFTER INSERT ON main.note_components
   WHEN powersync_in_sync_operation() AND NEW.component_type = 'transcript' AND NEW.deleted_at IS NULL
   BEGIN
-    INSERT INTO replaced_texts
+    ${INSERT_REPLACED_TEXT}
       SELECT NEW.id, note_id, content_text, NEW.content_text, metadata, NEW.metadata, 1 FROM note_components
-      WHERE note_id = NEW.note_id AND component_type = 'transcript' AND deleted_at IS NULL AND id > NEW.id LIMIT 1
-      ON CONFLICT (component_id) DO NOTHING;
+      WHERE note_id = NEW.note_id AND component_type = 'transcript' AND deleted_at IS NULL AND id > NEW.id LIMIT 1;
   END`;
 
 /** Which files may have to be sent or fetched: looking at all of them with every change would take too long. */
