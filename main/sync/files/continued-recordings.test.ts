@@ -1,5 +1,6 @@
-import { mkdirSync } from 'node:fs';
+import { mkdirSync, utimesSync } from 'node:fs';
 import path from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { signInForTest } from '#main/accounts/sign-in/test-sign-in.ts';
 import { beepChunk, CHUNKS_PER_SECOND, findBeeps } from '#main/audio/encoding/test-sound.ts';
@@ -13,7 +14,7 @@ import { NoteComponentsRepository } from '#main/notes/components/note-components
 import { appendEntries, getExistingEntries } from '#main/notes/transcripts/transcript-store.ts';
 import { DesktopSyncService } from '../service/desktop-sync-service.ts';
 import type { SyncServiceOptions } from '../service/profile.ts';
-import { ANN, createTestDevice, type TestDevice } from '../service/test-device.ts';
+import { ANN, addOtherDevice, createTestDevice, type TestDevice } from '../service/test-device.ts';
 
 const BOB = 'bob@example.com';
 const HOUR = 3_600_000;
@@ -129,6 +130,13 @@ test('what two record on in one recording without knowing of each other is all h
   await soon(() => hasSound(runAsBob, 3));
   await bob.disconnect();
   await record(device.run, 'Ann', 2, Date.now() - 2 * HOUR);
+  const ended = new Date(Date.now() - 2 * HOUR);
+  await device.run(async () => utimesSync((await findCanonicalRecordingFile('n')) ?? '', ended, ended));
+  // It has Ann's sound as well, but none of its own.
+  const other = await addOtherDevice(device);
+  mkdirSync(path.join(other.storageRoot, 'recordings'), { recursive: true });
+  await other.service.autoReconnect();
+  await soon(() => hasSound(other.run, 5));
   // Else both would have the same sound.
   await record(runAsBob, 'Bob', 4, Date.now() - HOUR, CHUNKS_PER_SECOND / 2);
   await soon(async () => {
@@ -138,5 +146,14 @@ test('what two record on in one recording without knowing of each other is all h
     );
   });
   await bob.autoReconnect();
-  for (const run of [device.run, runAsBob]) await soon(() => hasSound(run, 9));
+  const all = [device.run, runAsBob, other.run];
+  for (const run of all) await soon(() => hasSound(run, 9));
+  await sleep(1000);
+  for (const run of all) {
+    await hasSound(run, 9);
+    expect(
+      await run(() => new NoteComponentsRepository().getNoteComponentsByType('n', 'recording')),
+    ).toHaveLength(1);
+  }
+  await other.service.close();
 });

@@ -21,7 +21,13 @@ import { freePlace, placeOf } from './file-names.ts';
 import { findCopy, type TakenIn, takeInFile } from './local-files.ts';
 import { type FileReference, isOnlyOnDevices } from './references.ts';
 import type { TransferNeeds, TransferOutcome } from './transfer-lane.ts';
-import { compareVersions, type FileVersion, isSameVersion } from './versions.ts';
+import {
+  compareVersions,
+  type FileVersion,
+  isAsFetched,
+  isSameVersion,
+  keepFetchedVersion,
+} from './versions.ts';
 
 /** What files make way for. */
 export interface Recorder {
@@ -84,11 +90,13 @@ export async function fetchFile(
     // One that is begun at this very moment keeps its file; the next start puts that into the trash.
     if (taken.isReplaced && local && !isInUse()) {
       const [shown] = taken.components;
-      const isKept =
-        kind === 'recording' && shown && (await run(() => keepSound(shown.note_id, local.path, file)));
+      // Each device that only had fetched it would add the same sound once more.
+      const mayLack = kind === 'recording' && shown && !(await isAsFetched(store, id, local.version));
+      const isKept = mayLack && (await run(() => keepSound(shown.note_id, local.path, file)));
       if (!isKept) await run(() => removeReplaced(local, version, synced));
     }
     if (kind === 'recording') {
+      await keepFetchedVersion(store, id, received);
       for (const { note_id: noteId } of taken.components) await run(() => joinRecordings(noteId));
     }
     return 'done';

@@ -1,5 +1,5 @@
 import type { DataStore } from '#main/database/store/data-store.ts';
-import { sql, write } from '#main/database/store/sql.ts';
+import { readFirst, sql, write } from '#main/database/store/sql.ts';
 import { buildLocalSyncBlobR2Key } from '#main/foundation/records/blob-keys.ts';
 
 /** What tells the bytes of a file from those that it had before. Large files are known by their size alone. */
@@ -14,6 +14,15 @@ export interface FileVersion {
  * something was changed: the file's record alone can't, since every change here is written down there.
  */
 export const FILE_VERSIONS_TABLE = `CREATE TABLE IF NOT EXISTS desktop_sync_file_versions (
+  file_ref_id TEXT PRIMARY KEY REFERENCES file_refs(id) ON UPDATE CASCADE ON DELETE CASCADE,
+  content_hash TEXT, size_bytes INTEGER
+)`;
+
+/**
+ * The bytes of each recording as they came from elsewhere. While they are the same, nothing in it was recorded on this device,
+ * and it isn't this device that has to keep its sound.
+ */
+export const FETCHED_RECORDINGS_TABLE = `CREATE TABLE IF NOT EXISTS desktop_sync_fetched_recordings (
   file_ref_id TEXT PRIMARY KEY REFERENCES file_refs(id) ON UPDATE CASCADE ON DELETE CASCADE,
   content_hash TEXT, size_bytes INTEGER
 )`;
@@ -39,6 +48,28 @@ export async function keepSyncedVersion(
     sql`INSERT OR REPLACE INTO desktop_sync_file_versions (file_ref_id, content_hash, size_bytes)
       VALUES (${fileRefId}, ${hash}, ${size})`,
   );
+}
+
+export async function keepFetchedVersion(
+  store: DataStore,
+  fileRefId: string,
+  { hash, size }: FileVersion,
+): Promise<void> {
+  await write(
+    store,
+    sql`INSERT OR REPLACE INTO desktop_sync_fetched_recordings (file_ref_id, content_hash, size_bytes)
+      VALUES (${fileRefId}, ${hash}, ${size})`,
+  );
+}
+
+/** Also false of what an earlier Orvo has fetched. */
+export async function isAsFetched(store: DataStore, fileRefId: string, now: FileVersion): Promise<boolean> {
+  const fetched = await readFirst<FileVersion>(
+    store,
+    sql`SELECT content_hash AS hash, size_bytes AS size FROM desktop_sync_fetched_recordings
+      WHERE file_ref_id = ${fileRefId}`,
+  );
+  return fetched !== null && isSameVersion(fetched, now);
 }
 
 /** The bytes on this device are those that all are to have. */

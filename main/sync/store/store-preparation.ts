@@ -5,7 +5,7 @@ import { isUpToDate } from '#main/database/schema/schema-stamp.ts';
 import { tableExists } from '#main/database/schema/tables.ts';
 import { connectDatabase } from '#main/database/store/connection.ts';
 import { runInTransaction } from '#main/database/store/transaction.ts';
-import { FILE_VERSIONS_TABLE } from '../files/versions.ts';
+import { FETCHED_RECORDINGS_TABLE, FILE_VERSIONS_TABLE } from '../files/versions.ts';
 import { ARRIVING_ROWS_TABLE } from '../upload/arriving-rows.ts';
 import { SENT_HLC_TABLE } from '../upload/sent-hlcs.ts';
 import { RECOVERY_COPIES_TABLE } from '../upload/unapplied-recovery.ts';
@@ -29,6 +29,7 @@ const BOOKKEEPING_TABLES = [
   UNAPPLIED_WRITES_INDEX,
   RECOVERY_COPIES_TABLE,
   FILE_VERSIONS_TABLE,
+  FETCHED_RECORDINGS_TABLE,
   OWN_TEXTS_TABLE,
   REPLACED_TEXTS_TABLE,
   ARRIVING_ROWS_TABLE,
