@@ -21,9 +21,10 @@ const hasBrowser = () =>
   ['chromium-browser', 'google-chrome-stable', 'google-chrome', DEBIAN_BROWSER].some(isPresent);
 
 /** Other browsers bring their sandbox along, and where every user may make one, none is needed. */
-const hasSandbox = () =>
-  (hasBrowser() && !isPresent(DEBIAN_BROWSER)) ||
-  (isPresent('chromium') && process.getuid?.() !== 0 && spawnSync('unshare', ['-Ur', 'true']).status === 0);
+function hasSandbox() {
+  if (!isPresent(DEBIAN_BROWSER)) return isPresent('chromium') || hasBrowser();
+  return process.getuid?.() !== 0 && spawnSync('unshare', ['-Ur', 'true']).status === 0;
+}
 
 /** @type {(command: string, ...args: string[]) => string} */
 const outputOf = (command, ...args) => spawnSync(command, args, { encoding: 'utf8' }).stdout ?? '';
