@@ -99,12 +99,15 @@ function findHalves(recordings: readonly Recording[]): [earlier: Recording, late
   return null;
 }
 
+/** A recording may know of a session whose sound it hasn't got. */
+const SHORTEST_OVERLAP_MS = 500;
+
 const beginningOf = ({ sessions: [first] }: Recording) => first?.startedAt ?? 0;
 
 function isSameTime(one: Recording, other: Recording): boolean {
   const times = timesOf(other);
   return timesOf(one).some(([from, to]) =>
-    times.some(([start, end]) => Math.max(from, start) < Math.min(to, end)),
+    times.some(([start, end]) => Math.min(to, end) - Math.max(from, start) > SHORTEST_OVERLAP_MS),
   );
 }
 

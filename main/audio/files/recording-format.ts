@@ -10,7 +10,7 @@ import { runFFmpeg } from '../encoding/ffmpeg.ts';
 /** Of MP3 files. */
 export const BITRATE_KBPS = 96;
 const MP3_FRAME_BYTES = 432;
-const MP3_FRAME_SAMPLES = 576;
+export const MP3_FRAME_SAMPLES = 576;
 /** One frame and the 529 samples by which every decoder is late. */
 export const MP3_LEAD_SAMPLES = MP3_FRAME_SAMPLES + 529;
 

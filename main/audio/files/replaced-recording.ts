@@ -1,9 +1,17 @@
-import { open, rename, stat } from 'node:fs/promises';
+import { open, rename, rm, stat } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { NoteComponentsRepository } from '#main/notes/components/note-components-repository.ts';
 import { whileUnrecorded } from '#main/notes/files/stored-files.ts';
+import { syncToDisk } from '#platform/machine/disk.ts';
 import { withSessions } from './recorded-sessions.ts';
-import { canBeContinued, detectRecordingContainer, mp3DurationMs } from './recording-format.ts';
+import {
+  appendMp3Frames,
+  canBeContinued,
+  detectRecordingContainer,
+  MP3_FRAME_SAMPLES,
+  mp3DurationMs,
+  writeSilentFrames,
+} from './recording-format.ts';
 import { newRecordingPath } from './recording-names.ts';
 
 const BLOCK_BYTES = 1024 * 1024;
@@ -18,20 +26,48 @@ const CLOSING_MS = 5000;
  */
 export async function keepSoundOfReplaced(noteId: string, replaced: string, newer: string): Promise<boolean> {
   const common = await commonLength(replaced, newer);
-  const { size, mtimeMs } = await stat(replaced);
-  const lackingMs = mp3DurationMs(size - common);
   // One that begins otherwise was cut: what it lacks was taken out of it.
-  if (lackingMs < SHORTEST_SOUND_MS || mp3DurationMs(common) < SHORTEST_SOUND_MS) return false;
-  const isMp3 = (await detectRecordingContainer(replaced))?.kind === 'mp3';
-  if (!isMp3 || !(await canBeContinued(replaced))) return false;
+  if (mp3DurationMs(common) < SHORTEST_SOUND_MS) return false;
+  return keepSoundFrom(common, noteId, replaced, rename);
+}
+
+/**
+ * Somebody has cut a recording, or joined it with another, while this device went on in the file that it was made of. What the
+ * cloud never had of that becomes a recording of its own, too, without the sound before it: that may have been cut for a reason.
+ * The file stays.
+ */
+export const keepUnsentSound = (noteId: string, filePath: string, sentBytes: number): Promise<boolean> =>
+  keepSoundFrom(sentBytes, noteId, filePath, async (source, target) => {
+    try {
+      const file = await open(target, 'wx');
+      await writeSilentFrames(file, MP3_FRAME_SAMPLES).finally(() => file.close());
+      await appendMp3Frames(target, source, mp3DurationMs(sentBytes));
+      await syncToDisk(target);
+    } catch (error) {
+      await rm(target, { force: true });
+      throw error;
+    }
+  });
+
+async function keepSoundFrom(
+  position: number,
+  noteId: string,
+  source: string,
+  bring: (source: string, target: string) => Promise<void>,
+): Promise<boolean> {
+  const { size, mtimeMs } = await stat(source);
+  const lackingMs = mp3DurationMs(size - position);
+  if (lackingMs < SHORTEST_SOUND_MS) return false;
+  const isMp3 = (await detectRecordingContainer(source))?.kind === 'mp3';
+  if (!isMp3 || !(await canBeContinued(source))) return false;
 
   const session = {
     startedAt: Math.round(mtimeMs - lackingMs - CLOSING_MS),
-    startMs: mp3DurationMs(common),
+    startMs: mp3DurationMs(position),
   };
   const filePath = newRecordingPath(noteId);
   return whileUnrecorded(filePath, async () => {
-    await rename(replaced, filePath);
+    await bring(source, filePath);
     const component = await new NoteComponentsRepository().createNoteComponentWithFile(
       {
         note_id: noteId,
@@ -41,9 +77,11 @@ export async function keepSoundOfReplaced(noteId: string, replaced: string, newe
       },
       filePath,
     );
+    if (component) return true;
     // Whoever asked finds it where it was.
-    if (!component) await rename(filePath, replaced);
-    return component !== null;
+    if (bring === rename) await rename(filePath, source);
+    else await rm(filePath, { force: true });
+    return false;
   });
 }
 

@@ -4,6 +4,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { signInForTest } from '#main/accounts/sign-in/test-sign-in.ts';
 import { beepChunk, CHUNKS_PER_SECOND, findBeeps } from '#main/audio/encoding/test-sound.ts';
+import { deleteRecordingAudioRange } from '#main/audio/files/audio-range-cut.ts';
 import { rememberSession } from '#main/audio/files/recorded-sessions.ts';
 import { RecordingArtifactService } from '#main/audio/files/recording-artifacts.ts';
 import { findCanonicalRecordingFile, readRecordingDurationMs } from '#main/audio/files/recording-file.ts';
@@ -99,6 +100,13 @@ async function heard(run: Run): Promise<string[]> {
   });
 }
 
+const hasSound = (run: Run, seconds: number) =>
+  run(async () => {
+    const file = (await findCanonicalRecordingFile('n')) ?? '';
+    expect(await readRecordingDurationMs(file)).toBeGreaterThan(seconds * 1000);
+    expect(findBeeps(file)).toHaveLength(seconds);
+  });
+
 const lineCount = (run: Run) => run(async () => (await getExistingEntries('n')).length);
 
 test('a recording that goes on before its earlier sound is here becomes one with it', async () => {
@@ -121,12 +129,6 @@ test('a recording that goes on before its earlier sound is here becomes one with
 
 test('what two record on in one recording without knowing of each other is all heard', async () => {
   await record(device.run, 'Both', 3, Date.now() - 3 * HOUR);
-  const hasSound = (run: Run, seconds: number) =>
-    run(async () => {
-      const file = (await findCanonicalRecordingFile('n')) ?? '';
-      expect(await readRecordingDurationMs(file)).toBeGreaterThan(seconds * 1000);
-      expect(findBeeps(file)).toHaveLength(seconds);
-    });
   await soon(() => hasSound(runAsBob, 3));
   await bob.disconnect();
   await record(device.run, 'Ann', 2, Date.now() - 2 * HOUR);
@@ -156,4 +158,21 @@ test('what two record on in one recording without knowing of each other is all h
     ).toHaveLength(1);
   }
   await other.service.close();
+});
+
+test('what is recorded on in a recording that somebody else cuts meanwhile is heard after the cut one', async () => {
+  await record(device.run, 'Both', 3, Date.now() - 3 * HOUR);
+  await soon(() => hasSound(runAsBob, 3));
+  await device.service.disconnect();
+  await record(device.run, 'Ann', 2, Date.now() - HOUR);
+  expect(await runAsBob(() => deleteRecordingAudioRange('n', 0, 900))).toMatchObject({ success: true });
+  await soon(() => hasSound(runAsBob, 2));
+  await soon(() =>
+    expect(device.cloud.sync.rows('file_refs').map(({ deleted_at }) => Boolean(deleted_at))).toEqual([
+      true,
+      false,
+    ]),
+  );
+  await device.service.autoReconnect();
+  for (const run of [device.run, runAsBob]) await soon(() => hasSound(run, 4));
 });

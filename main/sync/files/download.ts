@@ -5,7 +5,7 @@ import path from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { safeBroadcast } from '#bridge/server/events.ts';
 import { joinRecordings } from '#main/audio/files/joined-recordings.ts';
-import { keepSoundOfReplaced } from '#main/audio/files/replaced-recording.ts';
+import { keepSoundOfReplaced, keepUnsentSound } from '#main/audio/files/replaced-recording.ts';
 import { getRecordingStorageAvailableBytes } from '#main/audio/files/storage-preflight.ts';
 import type { DataStore } from '#main/database/store/data-store.ts';
 import { sql, write } from '#main/database/store/sql.ts';
@@ -19,7 +19,7 @@ import { SyncBlobDownloadError } from './blob-client.ts';
 import { NoRoomError } from './failures.ts';
 import { freePlace, placeOf } from './file-names.ts';
 import { findCopy, type TakenIn, takeInFile } from './local-files.ts';
-import { type FileReference, isOnlyOnDevices } from './references.ts';
+import { type FileReference, findOutdatedFile, isOnlyOnDevices } from './references.ts';
 import type { TransferNeeds, TransferOutcome } from './transfer-lane.ts';
 import {
   compareVersions,
@@ -54,8 +54,9 @@ export async function fetchFile(
   if (isOnlyOnDevices(reference)) return 'over';
   const newer = local ? compareVersions({ kind, local: local.version, wanted, synced }) : 'elsewhere';
   if (newer === 'same' || newer === 'here') return 'over';
+  const outdated = kind === 'recording' && !local ? await findOutdatedFile(store, reference) : null;
   // A recording goes on in the file that the note had before.
-  const isInUse = () => local !== null && recorder.isActive();
+  const isInUse = () => (local !== null || outdated !== null) && recorder.isActive();
   if (isInUse()) return 'later';
   const place = placeOf(reference, storageRoot);
   const copy = await findCopy(store, reference, place);
@@ -92,8 +93,14 @@ export async function fetchFile(
       const [shown] = taken.components;
       // Each device that only had fetched it would add the same sound once more.
       const mayLack = kind === 'recording' && shown && !(await isAsFetched(store, id, local.version));
-      const isKept = mayLack && (await run(() => keepSound(shown.note_id, local.path, file)));
+      const isKept =
+        mayLack &&
+        (await run(() => keepSound(local.path, () => keepSoundOfReplaced(shown.note_id, local.path, file))));
       if (!isKept) await run(() => removeReplaced(local, version, synced));
+    }
+    if (outdated) {
+      const { noteId, path: before, sentBytes } = outdated;
+      await run(() => keepSound(before, () => keepUnsentSound(noteId, before, sentBytes)));
     }
     if (kind === 'recording') {
       await keepFetchedVersion(store, id, received);
@@ -172,9 +179,9 @@ async function askForUpload({ id, r2_key }: FileReference, store: DataStore): Pr
 }
 
 /** After a failure the file stays where it is. */
-async function keepSound(noteId: string, replaced: string, newer: string): Promise<boolean> {
+async function keepSound(replaced: string, keep: () => Promise<boolean>): Promise<boolean> {
   try {
-    return await keepSoundOfReplaced(noteId, replaced, newer);
+    return await keep();
   } catch (error) {
     console.error('[DesktopSync] What was recorded only here could not be looked for:', replaced, error);
     return true;

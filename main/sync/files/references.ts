@@ -1,5 +1,5 @@
 import type { DataStore } from '#main/database/store/data-store.ts';
-import { readAll, sql, valuesSql, write } from '#main/database/store/sql.ts';
+import { readAll, readFirst, sql, valuesSql, write } from '#main/database/store/sql.ts';
 import { buildSyncBlobR2KeyPrefix, LOCAL_SYNC_BLOB_USER } from '#main/foundation/records/blob-keys.ts';
 import type { FileVersion } from './versions.ts';
 
@@ -92,6 +92,28 @@ const versionOf = (hash: unknown, size: unknown): FileVersion => ({
   hash: hash as string | null,
   size: size as number | null,
 });
+
+/** What a component shows here until its new file has come: somebody has cut the old one, or joined it with another. */
+export interface OutdatedFile {
+  readonly noteId: string;
+  readonly path: string;
+  /** So much of it was in the cloud in the end. */
+  readonly sentBytes: number;
+}
+
+export async function findOutdatedFile(
+  store: DataStore,
+  { id }: Pick<FileReference, 'id'>,
+): Promise<OutdatedFile | null> {
+  return readFirst<OutdatedFile>(
+    store,
+    sql`SELECT component.note_id AS noteId, file.file_path AS path, old.size_bytes AS sentBytes
+      FROM note_components AS component JOIN file_metadata AS file ON file.inode = component.file_inode
+        JOIN file_ref_local_files AS link ON link.file_inode = file.inode
+        JOIN file_refs AS old ON old.id = link.file_ref_id AND old.deleted_at IS NOT NULL
+      WHERE component.file_ref_id = ${id} AND component.deleted_at IS NULL AND old.size_bytes > 0`,
+  );
+}
 
 /** Points the components of a file at what this device has of it. */
 export async function joinComponents(store: DataStore, { id, local }: FileReference): Promise<void> {
