@@ -1,5 +1,5 @@
 import { type LucideIcon, MessageCircle } from 'lucide-react';
-import { type ComponentType, lazy, Suspense, useCallback, useEffect, useRef, useState } from 'react';
+import { type ComponentType, lazy, Suspense, useCallback, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { availableFeatures } from '#renderer/foundation/settings/available-features.ts';
 import { cn } from '#renderer/kit/class-names.ts';
@@ -54,9 +54,9 @@ export interface SidePanelState {
 
 /** The panel stays open from one note to the next. */
 export function useSidePanel(noteId: string, isTranscriptDockedThere: boolean): SidePanelState {
-  const [isJustOpened, setJustOpened] = useState(false);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another note comes with the panel open
-  useEffect(() => () => setJustOpened(false), [noteId]);
+  const [openedIn, setOpenedIn] = useState<string>();
+  // Another note comes with the panel open: its chat mustn't take the caret, not even once.
+  if (openedIn !== undefined && openedIn !== noteId) setOpenedIn(undefined);
   const [chosen, setChosen] = useState<SideTab | null>(null);
   const tabs: SideTab[] = [
     ...(isTranscriptDockedThere ? (['transcript'] as const) : []),
@@ -70,10 +70,17 @@ export function useSidePanel(noteId: string, isTranscriptDockedThere: boolean): 
     space.current = next;
   }, []);
   const open = (next: SideTab) => {
-    setJustOpened(true);
+    setOpenedIn(noteId);
     setChosen(next);
   };
-  return { tab, tabs, isJustOpened, open, close: () => setChosen(null), followTranscript };
+  return {
+    tab,
+    tabs,
+    isJustOpened: openedIn === noteId,
+    open,
+    close: () => setChosen(null),
+    followTranscript,
+  };
 }
 
 /** One for each panel, in the row of the note's controls. */
