@@ -1,4 +1,8 @@
+import { activeRowSql } from '#main/database/access-filters.ts';
 import { getAccountOperationContext } from '#main/database/operation-context.ts';
+import { readFirst, sql } from '#main/database/store/sql.ts';
+import { onStoreChange } from '#main/database/store/store-changes.ts';
+import { captureDataStore } from '#main/database/store/swappable-data-store.ts';
 
 /**
  * An answer that waits for the user's yes isn't over when its turn is: a page that a server has opened for it has to be there
@@ -21,7 +25,18 @@ export function openAnswer(sessionId: string, isContinued: boolean): AbortContro
   const accountId = getAccountOperationContext()?.accountId ?? null;
   const end = new AbortController();
   openAnswers.set(sessionId, { accountId, end });
+  const store = captureDataStore();
+  // Another device may delete the chat, and nobody can say yes any more.
+  const unwatch = onStoreChange((change) => {
+    if (change.accountId !== accountId || !change.tables.includes('chat_sessions')) return;
+    readFirst(store, sql`SELECT 1 FROM chat_sessions WHERE id = ${sessionId} AND ${activeRowSql()}`).then(
+      (found) => found ?? end.abort(),
+      // The account has closed meanwhile, which ends it as well.
+      () => {},
+    );
+  });
   end.signal.addEventListener('abort', () => {
+    unwatch();
     if (openAnswers.get(sessionId)?.end === end) openAnswers.delete(sessionId);
   });
   return end;

@@ -3,6 +3,7 @@ import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { type ChatUiMessage, getMessageText } from '#shared/chat/message.ts';
 import { type ModelAnswer, modelRefusal } from '#tests/services/model-endpoint.ts';
 import { addUiMessage } from '../sessions/messages.ts';
+import { deleteSession } from '../sessions/sessions.ts';
 import { type ChatTest, createChatTest } from '../test-chat.ts';
 import { addChatToolSource } from '../tools/tool-source.ts';
 import { endOpenAnswers } from './open-answers.ts';
@@ -361,13 +362,15 @@ test('what an answer is connected to stays while it waits for a yes, and ends wh
   const ways: ((id: string) => unknown)[] = [
     (asked) => chat.ask(asked, 'Something else').ended,
     (deleted) => chat.call('deleteSession', deleted),
+    // As another device does.
+    (deleted) => chat.inNotes(() => deleteSession(deleted)),
     () => endOpenAnswers(null),
   ];
   for (const end of ways) {
     const waiting = await wait();
     const signal = signals.at(-1);
     await end(waiting);
-    expect(signal?.aborted).toBe(true);
+    await vi.waitFor(() => expect(signal?.aborted).toBe(true));
   }
   takeOut();
 });
