@@ -3,7 +3,11 @@ import { getMicCaptureService } from '#main/audio/capture/mic-capture.ts';
 import { hasFFmpeg } from '#main/audio/encoding/ffmpeg.ts';
 import type { RecordingFileResult } from '#main/audio/encoding/live-encoder.ts';
 import { RecordingArtifactService } from '#main/audio/files/recording-artifacts.ts';
-import { recordTranscriptGap, type TranscriptGapWait } from '#main/notes/transcripts/transcript-gaps.ts';
+import {
+  listTranscriptGaps,
+  recordTranscriptGap,
+  type TranscriptGapWait,
+} from '#main/notes/transcripts/transcript-gaps.ts';
 import { classifyAnalyticsError, trackEvent } from '#main/telemetry/analytics.ts';
 import { failureAnswer } from '#shared/coded-error.ts';
 import { Emitter } from '#shared/emitter.ts';
@@ -194,19 +198,34 @@ export class RecorderState {
     startMs: number,
     endMs: number,
   ): Promise<UntranscribedGap | null> {
+    const recording = this.#writeGap(session, startMs, endMs);
+    return (await waitForOptionalStopStep('Transcript gap record', recording)) ?? null;
+  }
+
+  /** What follows the last line in the note. Fails where it can't be saved. */
+  async writeRestGap(session: RecordingSession, soundEndMs: number): Promise<UntranscribedGap | null> {
+    const start = gapStartOf(session);
+    // A slow disk may have taken it after all, and somebody who has forced the end left one of their own.
+    const known = await listTranscriptGaps(session.noteId);
+    if (known.some(({ startMs }) => startMs === Math.round(start))) return null;
+    return this.#writeGap(session, start, soundEndMs);
+  }
+
+  async #writeGap(
+    session: RecordingSession,
+    startMs: number,
+    endMs: number,
+  ): Promise<UntranscribedGap | null> {
     const { noteId, identity, appendOffsetMs, pause } = session;
-    const id = await waitForOptionalStopStep(
-      'Transcript gap record',
-      recordTranscriptGap({
-        noteId,
-        startMs,
-        endMs,
-        sessionId: identity?.id ?? null,
-        wallClockBaseMs: identity && identity.startedAt - appendOffsetMs,
-        wait: GAP_WAITS[pause?.errorCode ?? ''] ?? null,
-        language: languageOf(session),
-      }),
-    );
+    const id = await recordTranscriptGap({
+      noteId,
+      startMs,
+      endMs,
+      sessionId: identity?.id ?? null,
+      wallClockBaseMs: identity && identity.startedAt - appendOffsetMs,
+      wait: GAP_WAITS[pause?.errorCode ?? ''] ?? null,
+      language: languageOf(session),
+    });
     if (!id) return null;
     safeBroadcast('transcriptGaps:changed', { noteId });
     return { id, startMs: Math.round(startMs), seconds: (endMs - startMs) / 1000 };

@@ -188,6 +188,21 @@ test.each([
   },
 );
 
+test('what a dead recogniser has left is noted down once the disk has room', async () => {
+  const { database } = run.library;
+  await start();
+  await run.speak(2);
+  database.exec(`PRAGMA max_page_count = ${database.prepare('PRAGMA page_count').get()?.page_count}`);
+  run.recogniser.final = Promise.reject(new Error('gone'));
+  run.recogniser.final.catch(() => {});
+  expect(await run.recorder.stopSession()).toMatchObject({ success: true });
+  database.exec('PRAGMA max_page_count = 1000000');
+  await vi.waitFor(async () => expect(await listTranscriptGaps()).toMatchObject([{ startMs: 0 }]));
+  const [gap] = await listTranscriptGaps();
+  await vi.waitFor(() => expect(called('fillTranscriptGapAtStop')).toEqual([[gap?.id]]));
+  expect(called('onRecordingEnded')).toEqual([['note', { isComplete: false, addedText: false }]]);
+});
+
 test('a recogniser that can’t be loaded pauses the transcript from the beginning', async () => {
   run.loading = Promise.reject(new Error('No decoder model files found on disk'));
   run.loading.catch(() => {});

@@ -36,6 +36,8 @@ export class SessionStop {
   #gaps: UntranscribedGap[] = [];
   /** What the note lacks at the end, to be written down from its sound. */
   #rest: UntranscribedGap | null = null;
+  /** Null without a recording of the sound. */
+  #soundEndMs: number | null = null;
   /** All that was said is known, whether or not it could be saved. */
   #hasLastWord = false;
   /** The last lines, while a full disk doesn't take them. */
@@ -176,6 +178,7 @@ export class SessionStop {
     const unheard = (result?.gaps ?? []).map(({ start, end }) =>
       recorder.recordGap(session, start + session.appendOffsetMs, end + session.appendOffsetMs),
     );
+    this.#soundEndMs = Math.round(outcome.recording.duration * 1000);
     this.#rest = await recorder.recordUntranscribedGap(session, outcome.recording);
     const gaps = [this.#rest, ...(await Promise.all(unheard))];
     this.#gaps = gaps.filter((gap) => gap !== null);
@@ -189,12 +192,15 @@ export class SessionStop {
     const save = async () => {
       await transcript.saveRest(rest);
       if (rest) safeBroadcast('transcriptGaps:changed', { noteId: transcript.noteId });
+      if (this.#hasLastWord || this.#soundEndMs === null) return;
+      const missing = await this.#recorder.writeRestGap(this.#session, this.#soundEndMs);
+      if (missing) this.#gaps = [missing];
     };
     await save().catch(() => {
       this.#savingRest = saveLater('The end of a transcript', save);
     });
     // Nobody has to hear it once more.
-    this.#gaps = this.#gaps.filter((gap) => gap !== rest);
+    if (rest) this.#gaps = this.#gaps.filter((gap) => gap !== rest);
   }
 
   async #recogniseSpeakers({ speakerProfiles, speakerEmbeddingModel }: EngineResult): Promise<void> {
@@ -233,12 +239,14 @@ export class SessionStop {
     // The meeting goes on, and so does its recording.
     if (session.gaveWay) return;
     recorder.needs.onRecordingEnded(noteId, { isComplete, addedText });
-    void this.#savingRest?.then((isSaved) => (isSaved ? this.#tellCompleteLater() : undefined));
+    void this.#savingRest?.then((isSaved) => (isSaved ? this.#endLater() : undefined));
   }
 
   /** Summaries and automations would else never come, or know only the first half. */
-  async #tellCompleteLater(): Promise<void> {
+  async #endLater(): Promise<void> {
     const { noteId, transcript } = this.#session;
+    if (!this.#hasLastWord)
+      for (const gap of this.#gaps) this.#recorder.needs.fillTranscriptGapAtStop(gap.id);
     // A recording that goes on in the note tells at its own end.
     if (this.#recorder.session?.noteId === noteId || !(await this.#isAllWritten())) return;
     const addedText = transcript?.hasText ?? false;
