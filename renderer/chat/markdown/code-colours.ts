@@ -1,10 +1,15 @@
 import '#renderer/editor/code/code-colours.css';
 import type { CodeHighlighterPlugin, HighlightResult } from 'streamdown';
-import { hasHighlighter, loadHighlighter, tokenizeText } from '#renderer/editor/code/highlighting.ts';
+import { hasHighlighter, loadHighlighter, tokenizeWritten } from '#renderer/editor/code/highlighting.ts';
 import { listedLanguage } from '#shared/rich-text/code-languages.ts';
 
-function colour(language: string, code: string): HighlightResult {
-  const coloured = tokenizeText(listedLanguage(language), code);
+function colour(
+  language: string,
+  code: string,
+  callback?: (result: HighlightResult) => void,
+): HighlightResult {
+  const onPause = () => callback?.(colour(language, code, callback));
+  const coloured = tokenizeWritten(listedLanguage(language), code, onPause);
   const lines = code.split('\n').map((line, index) => {
     const tokens: HighlightResult['tokens'][number] = [];
     let end = 0;
@@ -31,8 +36,8 @@ export const codeColours: CodeHighlighterPlugin = {
   // The colours come from the style sheet.
   getThemes: () => ['light', 'dark'],
   highlight({ code, language }, callback) {
-    if (hasHighlighter()) return colour(language, code);
-    loadHighlighter().then(() => callback?.(colour(language, code)), console.error);
+    if (hasHighlighter()) return colour(language, code, callback);
+    loadHighlighter().then(() => callback?.(colour(language, code, callback)), console.error);
     return null;
   },
 };

@@ -41,13 +41,79 @@ export function hasHighlighter(): boolean {
 /** By block: an edited block is a new object. */
 const tokensByBlock = new WeakMap<RichTextElement, CodeToken[][]>();
 
-/** The coloured pieces of each line; none while the grammars are loading or for an unknown language. */
-export function tokenizeCode(block: RichTextElement): CodeToken[][] {
+/** Colours that took longer to find are looked for again only after a pause in writing. */
+const SLOW_MS = 50;
+const PAUSE_MS = 500;
+
+interface SlowCode {
+  lang: string;
+  code: string;
+  tokens: CodeToken[][];
+  timer?: ReturnType<typeof setTimeout>;
+}
+let lastSlow: SlowCode | undefined;
+
+/**
+ * For code that is being written: where that takes long, only what hasn't changed keeps its colours, and `onPause` is
+ * told when it's time to ask again.
+ */
+export function tokenizeWritten(lang: string, code: string, onPause: () => void): CodeToken[][] {
+  const slow = lastSlow;
+  const kept = slow?.lang === lang ? keptTokens(slow, code) : undefined;
+  if (slow && kept) {
+    clearTimeout(slow.timer);
+    slow.timer = setTimeout(() => {
+      if (lastSlow === slow) lastSlow = undefined;
+      onPause();
+    }, PAUSE_MS);
+    return kept;
+  }
+  const start = performance.now();
+  const tokens = tokenizeText(lang, code);
+  if (performance.now() - start > SLOW_MS) lastSlow = { lang, code, tokens };
+  return tokens;
+}
+
+/** Nothing for other code than before. */
+function keptTokens({ code: before, tokens }: SlowCode, code: string): CodeToken[][] | undefined {
+  const most = Math.min(before.length, code.length);
+  // The end first: the lines below a new one keep theirs, also where they begin alike.
+  let end = 0;
+  while (end < most && before[before.length - 1 - end] === code[code.length - 1 - end]) end++;
+  let start = 0;
+  while (start < most - end && before[start] === code[start]) start++;
+  if ((start + end) * 2 < Math.max(before.length, code.length)) return undefined;
+  const linesBefore = code.slice(0, start).split('\n');
+  const line = linesBefore.length - 1;
+  const column = linesBefore[line]?.length ?? 0;
+  const linesAfter = code.slice(code.length - end).split('\n').length - 1;
+  const changed = code.split('\n').length - line - linesAfter;
+  return [
+    ...tokens.slice(0, line),
+    (tokens[line] ?? []).filter((token) => token.end <= column),
+    ...Array.from({ length: changed - 1 }, () => []),
+    ...tokens.slice(tokens.length - linesAfter),
+  ];
+}
+
+/**
+ * The coloured pieces of each line; none while the grammars are loading or for an unknown language. Whoever draws it while it
+ * is written names `onPause`, as for `tokenizeWritten`.
+ */
+export function tokenizeCode(block: RichTextElement, onPause?: () => void): CodeToken[][] {
   const { lang } = block;
   if (!highlighter || !lang || lang === 'plaintext') return [];
   const known = tokensByBlock.get(block);
   if (known) return known;
-  const tokens = highlight(highlighter, lang, codeText(block));
+  const onBlockPause =
+    onPause &&
+    (() => {
+      tokensByBlock.delete(block);
+      onPause();
+    });
+  const tokens = onBlockPause
+    ? tokenizeWritten(lang, codeText(block), onBlockPause)
+    : tokenizeText(lang, codeText(block));
   tokensByBlock.set(block, tokens);
   return tokens;
 }
