@@ -2,9 +2,6 @@
 import { parentPort } from 'node:worker_threads';
 import { markdownToRichTextValue } from '#shared/rich-text/markdown.ts';
 
-/** Nobody stands still while it reads. */
-const TIME_MS = 5000;
-
 parentPort?.on('message', (markdown: string) => {
-  parentPort?.postMessage(markdownToRichTextValue(markdown, TIME_MS));
+  parentPort?.postMessage(markdownToRichTextValue(markdown));
 });

@@ -1,23 +1,14 @@
-import { setTimeout as wait } from 'node:timers/promises';
 import { expect, test } from 'vitest';
 import { lettersOf } from '#shared/rich-text/value.ts';
 import { StayingThread } from './process/staying-thread.ts';
 import { readMarkdown } from './rich-text-markdown.ts';
 
 test('the core goes on while a long text is read', async () => {
-  let isRead = false;
-  // Takes some seconds.
-  const reading = readMarkdown(`${'a\n=\n'.repeat(2000)}\n\nA **good** end`).finally(() => (isRead = true));
-  let longest = 0;
-  while (!isRead) {
-    const start = performance.now();
-    await wait(10);
-    longest = Math.max(longest, performance.now() - start);
-  }
-  expect(longest).toBeLessThan(1500);
-  const blocks = await reading;
+  const start = process.threadCpuUsage();
+  const blocks = await readMarkdown(`${'a\n=\n'.repeat(10_000)}\n\nA **good** end`);
+  expect(process.threadCpuUsage(start).user / 1000).toBeLessThan(500);
   expect(blocks.at(-1)?.children).toContainEqual({ text: 'good', bold: true });
-  expect(blocks.map(lettersOf).join('')).toMatch(/^(?:a=?){2000}A good end$/);
+  expect(blocks.map(lettersOf).join('')).toMatch(/^(?:a=?){10000}A good end$/);
 }, 30_000);
 
 test('a thread that hangs costs only its own question', async () => {

@@ -10,10 +10,10 @@ export function loadRichTextMarkdown(): Promise<typeof import('#shared/rich-text
   return import('#shared/rich-text/markdown.ts');
 }
 
-/** The reader's time may grow with the square of a text's length: from here on a thread reads it. */
+/** From here on a thread reads a text: the longest take seconds. */
 const LONG_TEXT = 5000;
-/** The reader itself stops earlier where it can. */
-const THREAD_MS = 20_000;
+/** Only for a thread that hangs: the reader itself counts its steps, and a busy computer must cost no text its form. */
+const THREAD_MS = 120_000;
 const reader = new StayingThread<string, RichTextValue>(
   new URL('../../workers/markdown.ts', import.meta.url),
 );

@@ -239,11 +239,11 @@ test('streamed markdown is the same as markdown at once', () => {
 test('a part that takes long to read holds up neither the pieces behind it nor the end', () => {
   const editor = open([p(text(''))]);
   const target = new MarkdownStream(editor);
-  const start = performance.now();
+  const start = process.cpuUsage();
   for (let piece = 0; piece < 300; piece++) target.insert('a\n=\n'.repeat(5));
   target.insert('\n\nA **good** end');
   target.finish();
-  expect(performance.now() - start).toBeLessThan(15_000);
+  expect(process.cpuUsage(start).user / 1000).toBeLessThan(15_000);
   expect(content(editor).at(-1)).toEqual(p(text('A '), text('good', { bold: true }), text(' end')));
 }, 30_000);
 

@@ -9,12 +9,9 @@ import { isTypesettable, LARGEST_SIZE } from './typesettable.ts';
 
 type ReadOptions = Pick<typeof MARKDOWN_READ_OPTIONS, 'extensions' | 'mdastExtensions'>;
 
-/** So long a window may stand still for a text. */
-const READING_MS = 1000;
-
 /** For a plugin: has the markdown read with these extensions, and refuses what takes too long or nests without end. */
 export function readSoundly(processor: Processor, options: () => ReadOptions): void {
-  processor.parser = (text): Root => parseMarkdown(text, options(), READING_MS);
+  processor.parser = (text): Root => parseMarkdown(text, options());
 }
 
 const MATH_CLASSES = new Set<unknown>(['language-math', 'math-inline', 'math-display']);

@@ -49,7 +49,8 @@ function readLetters(letters: () => string): string {
   }
 }
 
-function OnlyLetters() {
+/** Why a text can't be changed. */
+export function OnlyLetters() {
   const { t } = useTranslation('common');
   return (
     <p role="status" className="mb-3 text-muted-foreground text-sm">

@@ -1,5 +1,5 @@
 import { visit } from 'unist-util-visit';
-import { parseMarkdown, timeForSections } from './markdown-limit.ts';
+import { parseMarkdown, Steps } from './markdown-limit.ts';
 import { splitMarkdown } from './markdown-sections.ts';
 import { isRichTextElement, type RichTextNode } from './value.ts';
 
@@ -12,9 +12,9 @@ export function splitCode(text: string): string[] {
   const runs: string[] = [];
   let position = 0;
   let sectionStart = 0;
-  const timeLeft = timeForSections();
+  const steps = new Steps(text);
   for (const section of splitMarkdown(text)) {
-    for (const [start, end] of codeIn(section, timeLeft())) {
+    for (const [start, end] of codeIn(section, steps)) {
       runs.push(
         text.slice(position, sectionStart + start),
         text.slice(sectionStart + start, sectionStart + end),
@@ -28,10 +28,10 @@ export function splitCode(text: string): string[] {
 }
 
 /** Where code starts and ends. What takes too long to read is left alone like code. */
-function codeIn(section: string, milliseconds: number): [number, number][] {
+function codeIn(section: string, steps: Steps): [number, number][] {
   const places: [number, number][] = [];
   try {
-    visit(parseMarkdown(section, {}, milliseconds), (node) => {
+    visit(parseMarkdown(section, {}, steps), (node) => {
       if (node.type !== 'code' && node.type !== 'inlineCode') return;
       const { start, end } = node.position ?? {};
       if (start?.offset !== undefined && end?.offset !== undefined) places.push([start.offset, end.offset]);

@@ -13,7 +13,7 @@ import type {
 import { type CommentedBlock, pairBlockComments } from './markdown-block-comments.ts';
 import { readChipLink } from './markdown-chips.ts';
 import { pairInlineHtmlMarksDeep } from './markdown-inline-html.ts';
-import { parseMarkdown, timeForSections } from './markdown-limit.ts';
+import { parseMarkdown, Steps } from './markdown-limit.ts';
 import { splitMarkdown } from './markdown-sections.ts';
 import { MARKDOWN_READ_OPTIONS } from './markdown-syntax.ts';
 import { readCellSpan, withoutCoveredCells } from './markdown-table-spans.ts';
@@ -45,9 +45,10 @@ const MARK_NODES: Record<string, string> = {
   wavyUnderline: WAVY_UNDERLINE_KEY,
 };
 
-export function readMarkdown(markdown: string, milliseconds?: number): RichTextValue {
-  const timeLeft = timeForSections(milliseconds);
-  const blocks = splitMarkdown(markdown).flatMap((section) => readSection(section, timeLeft));
+/** `onLetters` hears of parts that keep their letters, as they would take too long to read. */
+export function readMarkdown(markdown: string, onLetters?: () => void): RichTextValue {
+  const steps = new Steps(markdown);
+  const blocks = splitMarkdown(markdown).flatMap((section) => readSection(section, steps, onLetters));
   const tree: Root = { type: 'root', children: blocks };
   linkAtMentions(tree);
   pairInlineHtmlMarksDeep(tree);
@@ -56,14 +57,15 @@ export function readMarkdown(markdown: string, milliseconds?: number): RichTextV
   return readBlocks(tree.children, definitions);
 }
 
-/** What can't be read in time keeps its letters, a paragraph for each line. */
-function readSection(section: string, timeLeft: () => number): RootContent[] {
+/** What takes too long to read keeps its letters, a paragraph for each line. */
+function readSection(section: string, steps: Steps, onLetters?: () => void): RootContent[] {
   try {
-    return parseMarkdown(section, MARKDOWN_READ_OPTIONS, timeLeft()).children;
+    return parseMarkdown(section, MARKDOWN_READ_OPTIONS, steps).children;
   } catch (error) {
     const parts = splitMarkdown(section, 1);
-    if (parts.length > 1) return parts.flatMap((part) => readSection(part, timeLeft));
+    if (parts.length > 1) return parts.flatMap((part) => readSection(part, steps, onLetters));
     console.warn(`[markdown] ${section.length} letters stay as they are written: ${error}`);
+    onLetters?.();
     return linesOf(section);
   }
 }

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { markdownToRichTextValue, richTextValueToMarkdown } from './markdown.ts';
 import { splitMarkdown } from './markdown-sections.ts';
 import {
@@ -367,26 +367,46 @@ test('a table has all cells of its lines, also those that a line leaves out', ()
 test('a text that the parser would need minutes for keeps its letters, and costs its neighbours nothing', () => {
   const nested = Array.from({ length: 300 }, (_, depth) => `${'  '.repeat(depth)}- deep`).join('\n');
   for (const hostile of [
-    'a\n=\n'.repeat(10_000),
+    'a\n=\n'.repeat(25_000),
     '*a_ '.repeat(20_000),
     `${'~~a '.repeat(10_000)}${'a~~ '.repeat(10_000)}`,
     '![a]'.repeat(20_000),
+    'www.a_'.repeat(15_000),
     `${'- * '.repeat(1500)}a`,
     `${'>'.repeat(5000)} a`,
     nested,
   ]) {
-    const start = performance.now();
-    const blocks = markdownToRichTextValue(`${hostile}\n\nA **good** end`, 200);
-    expect(performance.now() - start).toBeLessThan(10_000);
+    const onLetters = vi.fn();
+    const start = process.cpuUsage();
+    const blocks = markdownToRichTextValue(`${hostile}\n\nA **good** end`, onLetters);
+    expect(process.cpuUsage(start).user / 1000).toBeLessThan(10_000);
+    expect(onLetters).toHaveBeenCalled();
     expect(blocks.at(-1)).toMatchObject(p(text('A '), text('good', { bold: true }), text(' end')));
     const letters = (written: string) => written.replace(/\s+/g, '');
     expect(letters(blocks.slice(0, -1).map(lettersOf).join(''))).toBe(letters(hostile));
   }
-});
+}, 60_000);
+
+test.each([
+  ['a list', '- Some **words** in `a` line [without](x) end.\n  - inner item\n'.repeat(1400)],
+  [
+    'lists and headings with links by name',
+    `[x]: https://a.b\n\n${'A **word**.\n\n- a\n- b\n\nhead\n===\n\n'.repeat(2000)}`,
+  ],
+  ['a table', `| a | **b** |\n| - | - |\n${'| some text | `in` cells |\n'.repeat(3000)}`],
+])(
+  '%s of 80 KB is read whole',
+  (_name, markdown) => {
+    const onLetters = vi.fn();
+    markdownToRichTextValue(markdown, onLetters);
+    expect(onLetters).not.toHaveBeenCalled();
+  },
+  60_000,
+);
 
 test('formulas that are never closed are looked for once', () => {
-  const start = performance.now();
+  const start = process.cpuUsage();
   const [first] = markdownToRichTextValue(`\\(x\\)\n\n${'\\['.repeat(50_000)}`);
   expect(first?.children).toContainEqual(expect.objectContaining({ texExpression: 'x' }));
-  expect(performance.now() - start).toBeLessThan(10_000);
+  expect(process.cpuUsage(start).user / 1000).toBeLessThan(10_000);
 });

@@ -7,12 +7,16 @@ import { createEmptyRichTextValue, type RichTextValue } from './value.ts';
 
 /** The markdown parser takes a while to load: the core imports this file when it first converts something. */
 
-/** What nests so deep that nobody can follow keeps its letters, a paragraph for each line. */
-export function markdownToRichTextValue(markdown: string, milliseconds?: number): RichTextValue {
+/**
+ * What nests so deep that nobody can follow, or would take too long to read, keeps its letters, a paragraph for each line.
+ * `onLetters` hears of it: such a text must not be written over its source.
+ */
+export function markdownToRichTextValue(markdown: string, onLetters?: () => void): RichTextValue {
   try {
-    return normalizeRichTextValue(readMarkdown(preprocessMath(markdown), milliseconds));
+    return normalizeRichTextValue(readMarkdown(preprocessMath(markdown), onLetters));
   } catch (error) {
     if (!(error instanceof RangeError)) throw error;
+    onLetters?.();
     return linesToRichText(markdown);
   }
 }

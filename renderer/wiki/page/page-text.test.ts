@@ -116,6 +116,23 @@ test('words that others have changed at the same time wait beside the user’s o
   expect(await saved()).toBe(BEGIN.replace('moves', 'runs'));
 });
 
+test('a page that is too much for the parser is only read: what is shown never replaces it', async () => {
+  const theirs = `${'a *b_ '.repeat(11_000)}\n\n**Good**\n`;
+  saveWikiFile(PAGE, theirs);
+  await text.read();
+  expect(text.getState().isOnlyRead).toBe(true);
+  await type(' More.', 0);
+  await text.flush();
+  expect(await saved()).toBe(theirs);
+
+  saveWikiFile(PAGE, BEGIN);
+  await text.read();
+  expect(text.getState().isOnlyRead).toBe(false);
+  await type(' Slowly.', 1);
+  await text.flush();
+  expect(await saved()).toBe(BEGIN.replace('moves.', 'moves. Slowly.'));
+});
+
 test('a save that fails is told of, and what was typed is saved later; in a deleted page as well', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   failure = new Error('ENOSPC');

@@ -17,6 +17,8 @@ export interface PageState {
   /** With what an editor begins; none before the first read. Another version needs another editor. */
   readonly value?: RichTextValue;
   readonly version: number;
+  /** Parts of the page stand there only as letters: they must not be written over it. */
+  readonly isOnlyRead: boolean;
   readonly hasReadFailed: boolean;
   readonly hasSaveFailed: boolean;
   /** What somebody else wrote while the user was writing, too. The page holds the user's text until they choose. */
@@ -68,7 +70,13 @@ export class PageText {
     this.path = path;
     this.#files = files;
     this.#others = others;
-    this.#state = { version: 0, hasReadFailed: false, hasSaveFailed: false, other: others.read() };
+    this.#state = {
+      version: 0,
+      isOnlyRead: false,
+      hasReadFailed: false,
+      hasSaveFailed: false,
+      other: others.read(),
+    };
   }
 
   readonly getState = (): PageState => this.#state;
@@ -126,22 +134,30 @@ export class PageText {
       return;
     }
     this.#known = [text];
-    this.#show(markdownToRichTextValue(text));
+    this.#showMarkdown(text);
     // Undone, the user's own steps would now hit other words.
     if (this.#editor) this.#editor.history = { undos: [], redos: [] };
     this.#savedForm = richTextValueToMarkdown(this.value);
   }
 
+  #showMarkdown(text: string): void {
+    let isOnlyRead = false;
+    const value = markdownToRichTextValue(text, () => {
+      isOnlyRead = true;
+    });
+    this.#show(value, isOnlyRead);
+  }
+
   /** Leaves the caret and all that is the same where it is. */
-  #show(value: RichTextValue): void {
+  #show(value: RichTextValue, isOnlyRead: boolean): void {
     const editor = this.#editor;
     if (editor) {
       editor.tf.withNewBatch(() => setBlocks(editor, value.map(stripNodeIdentity)));
       this.#latest = normalizeRichTextValue(editor.children);
-      this.#tell({ value: this.#latest, hasReadFailed: false });
+      this.#tell({ value: this.#latest, isOnlyRead, hasReadFailed: false });
     } else {
       this.#latest = value;
-      this.#tell({ value, version: this.#state.version + 1, hasReadFailed: false });
+      this.#tell({ value, isOnlyRead, version: this.#state.version + 1, hasReadFailed: false });
     }
   }
 
@@ -149,6 +165,7 @@ export class PageText {
     // The editor also tells of moves of the caret.
     if (value === this.#latest) return;
     this.#latest = value;
+    if (this.#state.isOnlyRead) return;
     this.#changes++;
     if (!this.#unsaved) this.#unsavedSince = Date.now();
     this.#unsaved = value;
@@ -228,8 +245,15 @@ export class PageText {
   readonly takeOther = (): void => {
     const { other } = this.#state;
     if (other === null) return;
-    this.#show(markdownToRichTextValue(other));
+    this.#showMarkdown(other);
     this.#changes++;
+    if (this.#state.isOnlyRead) {
+      // What is shown isn't its source: that goes into the page as it is.
+      this.#unsaved = undefined;
+      const saving = this.#saving?.catch(() => {}) ?? Promise.resolve();
+      saving.then(() => this.#write(other)).then(() => this.#keepOther(null), console.error);
+      return;
+    }
     this.#unsaved = this.#latest;
     this.#keepOther(null);
     void this.flush().catch(() => {});

@@ -10,10 +10,11 @@ import { useNavigation } from '#renderer/foundation/navigation/navigation-provid
 import { useAccountId } from '#renderer/foundation/reads/account-data.ts';
 import { Button } from '#renderer/kit/button.tsx';
 import { WrittenByOthers } from '#renderer/kit/picture.tsx';
+import { OnlyLetters } from '#renderer/kit/text-boundary.tsx';
 import { resolvePageLink } from '../page-links.ts';
 import { Loading } from '../wiki-view.tsx';
 import { useWikiPage } from './open-pages.ts';
-import type { PageText } from './page-text.ts';
+import type { PageState, PageText } from './page-text.ts';
 
 /** One page, to read and to write. */
 export function WikiPage({ path, pages }: { path: string; pages: readonly string[] }) {
@@ -46,7 +47,7 @@ export function WikiPage({ path, pages }: { path: string; pages: readonly string
       </header>
       {state.other !== null && <Conflict text={text} />}
       <div className="min-h-0 flex-1 overflow-y-auto [scrollbar-gutter:stable_both-edges]" data-note-scroller>
-        <PageEditor text={text} version={state.version} pages={pages} />
+        <PageEditor text={text} state={state} pages={pages} />
       </div>
     </div>
   );
@@ -67,7 +68,14 @@ function Conflict({ text }: { text: PageText }) {
   );
 }
 
-function PageEditor({ text, version, pages }: { text: PageText; version: number; pages: readonly string[] }) {
+interface PageEditorProps {
+  text: PageText;
+  state: PageState;
+  pages: readonly string[];
+}
+
+function PageEditor({ text, state, pages }: PageEditorProps) {
+  const { version, isOnlyRead } = state;
   const { navigate } = useNavigation();
   const accountId = useAccountId();
   const { path } = text;
@@ -93,10 +101,16 @@ function PageEditor({ text, version, pages }: { text: PageText; version: number;
   return (
     <InnerLinksContext value={links}>
       <WrittenByOthers value>
+        {isOnlyRead && (
+          <div className="mx-auto max-w-3xl px-6 pt-6">
+            <OnlyLetters />
+          </div>
+        )}
         <NoteEditor
           // What can be undone is kept by this name, also for the page of the same name in another account.
           editorId={`wiki-${accountId ?? ''}-${path}`}
-          resetKey={`${path}:${version}`}
+          resetKey={`${path}:${version}:${isOnlyRead}`}
+          forceReadOnly={isOnlyRead}
           placeholder=""
           value={text.value}
           onChange={(value) => text.change(value)}
