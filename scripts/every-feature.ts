@@ -4,6 +4,7 @@ import path from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import type { Page } from 'playwright-core';
 import type { DesktopSession } from '../tests/desktop-session.ts';
+import { nodeProgram } from '../tests/node-program.ts';
 import { startProgram, userDataOf, writeServices } from '../tests/program.ts';
 import { makeMeeting } from '../tests/services/calendar.ts';
 import type { ClaudeService } from '../tests/services/claude.ts';
@@ -91,7 +92,7 @@ export async function switchEverythingOn(
 ): Promise<void> {
   for (const service of [cloud.calendar, cloud.slack]) service.connect(email);
   // A browser whose user agrees to everything.
-  session.install('xdg-open', `#!${process.execPath}\nfetch(process.argv[2]).then((page) => page.text());\n`);
+  session.install('xdg-open', nodeProgram('fetch(process.argv[2]).then((page) => page.text());\n'));
   // None begins while anything is measured: its announcement would be a window more.
   for (const hours of [26, 28, 50, 52])
     cloud.calendar.events.push(makeMeeting(`Meeting ${hours}`, hours * 60 * MINUTE));

@@ -45,7 +45,7 @@ test('an agent that the user allows writes into the note in which they are typin
 
   // The agent finds the command in the skill, and may run just that one.
   const skill = readFileSync(path.join(home(), '.agents/skills/orvo/SKILL.md'), 'utf8');
-  const [, command = ''] = /command is `([^`]+)`/.exec(skill) ?? [];
+  const [, command = ''] = /command is `"?([^`"]+)"?`/.exec(skill) ?? [];
   expect(readFileSync(path.join(codex(), 'rules/orvo.rules'), 'utf8')).toContain(JSON.stringify(command));
   const orvo = async (...args: string[]) =>
     (await run(command, args, { env: { ...session.env, CODEX_THREAD_ID: '1' }, cwd: session.folder })).stdout;

@@ -42,10 +42,10 @@ test('a command that doesn’t work says why, and is mended where it stands', as
   await openServers();
   await button('Add a server').click();
   const command = page.getByLabel('Command');
-  await command.fill(`nodee ${everythingServer}`);
+  await command.fill(`nodee "${everythingServer}"`);
   await inDialog('Connect').click();
   await page.getByRole('alert').getByText('"nodee" was not found on this computer').waitFor();
-  expect(await command.inputValue()).toBe(`nodee ${everythingServer}`);
+  expect(await command.inputValue()).toBe(`nodee "${everythingServer}"`);
   // One that never answers can be given up.
   await command.fill('node -e "process.stdin.resume()"');
   await inDialog('Connect').click();
@@ -55,7 +55,7 @@ test('a command that doesn’t work says why, and is mended where it stands', as
   await button(/^More: .*stdin/).click();
   await page.getByRole('menuitem', { name: 'Edit' }).click();
   await page.getByLabel('Arguments').fill('');
-  await command.fill(`node ${everythingServer}`);
+  await command.fill(`node "${everythingServer}"`);
   await inDialog('Connect').click();
   await page.getByRole('dialog').waitFor({ state: 'hidden' });
   expect(await row('server-everything').count()).toBe(1);

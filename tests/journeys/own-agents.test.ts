@@ -1,5 +1,6 @@
 import { afterEach, expect, test } from 'vitest';
 import type { NoteComponent } from '#shared/notes/note-component.ts';
+import { nodeProgram } from '#tests/node-program.ts';
 import { type ClaudeService, startClaude } from '#tests/services/claude.ts';
 import { type ScriptedCodex, startCodex } from '#tests/services/codex.ts';
 import { soon, withProgram } from '#tests/with-program.ts';
@@ -13,7 +14,7 @@ const program = withProgram({
     claude = await startClaude();
     store('services', claude.settings);
     // A browser whose user agrees to everything.
-    const browser = `#!${process.execPath}\nfetch(process.argv[2]).then((page) => page.text());\n`;
+    const browser = nodeProgram('fetch(process.argv[2]).then((page) => page.text());\n');
     session.install('xdg-open', browser);
     session.env.SHELL = codex.shell;
   },

@@ -4,6 +4,7 @@ import { createServer, type Socket } from 'node:net';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { createInterface } from 'node:readline';
+import { nodeProgram } from '../node-program.ts';
 
 interface Message {
   id?: number;
@@ -74,7 +75,7 @@ export async function startCodex(): Promise<ScriptedCodex> {
     shell,
     `#!/bin/sh\necho "Welcome!"; echo "PATH=${folder}:$PATH"; echo "HTTPS_PROXY=http://proxy"\n`,
   );
-  writeProgram(path.join(folder, 'codex'), `#!${process.execPath}\n${PROGRAM}`);
+  writeProgram(path.join(folder, 'codex'), nodeProgram(PROGRAM));
 
   const threads = new Set<string>();
   let nextId = 1;

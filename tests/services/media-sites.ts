@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto';
 import { readFileSync } from 'node:fs';
+import { nodeProgram } from '../node-program.ts';
 import type { ServiceServer } from './server.ts';
 
 export interface SiteVideo {
@@ -75,8 +76,7 @@ export function addMediaSiteRoutes(server: ServiceServer): MediaSites {
   };
   const { videos, reels, ytDlp } = sites;
 
-  const release = () =>
-    `#!${process.execPath}\nconst VERSION = '${ytDlp.version}', SITE = '${server.url}';${PROGRAM}`;
+  const release = () => nodeProgram(`const VERSION = '${ytDlp.version}', SITE = '${server.url}';${PROGRAM}`);
   server.on('GET', '/yt-dlp/releases/latest/download/:name', (_request, { name }) => {
     if (name !== 'SHA2-256SUMS') return new Response(release() + (ytDlp.isTampered ? '// and more' : ''));
     const sum = createHash('sha256').update(release()).digest('hex');

@@ -92,7 +92,7 @@ test('a server that wants more than its own reaches neither other tools nor a se
 });
 
 test('nothing stays that was started for a server, however it clings', async () => {
-  const shell = `${process.execPath} ${hostileServer} --stay --mark; true`;
+  const shell = `'${process.execPath}' '${hostileServer}' --stay --mark; true`;
   const { id } = mcp.createServer(program('sh', '-c', shell));
   await mcp.connect(id);
   expect(running('--mark').length).toBeGreaterThan(0);
