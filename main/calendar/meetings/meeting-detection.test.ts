@@ -213,6 +213,10 @@ test('a call that is joined while another meeting is announced is offered as its
   await vi.advanceTimersByTimeAsync(15_000);
   await use(zoom);
   expect(shown()).toEqual([{ event: 'Standup', app: 'ZoomWebviewHost' }]);
+  // Left alone there, it isn't announced once more.
+  detection.cancel('timeout');
+  await vi.advanceTimersByTimeAsync(MINUTE);
+  expect(alerts).toHaveLength(2);
 });
 
 test('the meetings of a hidden calendar are nobody’s business', async () => {

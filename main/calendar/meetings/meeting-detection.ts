@@ -139,8 +139,10 @@ export class MeetingDetection {
   /** Who wasn't there to answer is asked again when the call begins. */
   #leaveUnanswered(isUserAction = false): void {
     if (!this.#alert) return;
-    const { processKey } = this.#alert.meeting;
+    const { processKey, event } = this.#alert.meeting;
     if (processKey) this.#suppressed.add(processKey);
+    // A call that was offered says as much of its meeting as the calendar would.
+    if (event) this.#prompted.add(appointmentOf(event));
     this.#alert.close('timeout', isUserAction);
   }
 
