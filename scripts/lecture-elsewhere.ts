@@ -7,7 +7,7 @@ import { readLecture, textOf } from '../tests/lecture.ts';
 const fixtures = path.resolve(import.meta.dirname, '../tests/fixtures');
 const lecture = path.join(fixtures, 'lecture/lecture.flac');
 const spanish = path.join(fixtures, 'spanish/lecture');
-/** The lecturer has just ended a sentence, and goes on after a pause. */
+/** In the pause between the lecturer and a student's question. */
 const GUESTS_AFTER_SECONDS = 69.8;
 
 /** A hall whose echo takes half a second to fade, and is about as loud as the voice itself. */

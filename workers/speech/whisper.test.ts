@@ -39,6 +39,7 @@ it('asks once more where the model stopped after a word or two', async () => {
     { lang: 'en', answers: ['I will call him tonight.'], said: 'I will call him tonight.' },
     { lang: 'en', answers: ['[MUSIC]'], said: '' },
     { lang: 'ko', answers: ['오늘 전화할게요'], said: '오늘 전화할게요' },
+    { lang: 'yue', answers: ['我今晚會打電話畀佢'], said: '我今晚會打電話畀佢' },
   ];
   for (const { lang, answers, said } of cases) {
     decode.mockClear();

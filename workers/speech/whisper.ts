@@ -32,7 +32,7 @@ const SURE_SECONDS = 2.5;
 const SLOWEST_SPEECH = 7;
 /** Of languages that write a word in few letters. */
 const SLOWEST_IN_FEW_LETTERS = 2.5;
-const FEW_LETTERS = new Set(['ko', 'ja', 'zh']);
+const FEW_LETTERS = new Set(['ko', 'ja', 'zh', 'yue']);
 const MOMENT = 0.05 * SAMPLE_RATE;
 
 /** The encoder and the words lie beside the decoder, under names of the same kind. */
