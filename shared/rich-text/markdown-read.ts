@@ -18,6 +18,7 @@ import { splitMarkdown } from './markdown-sections.ts';
 import { MARKDOWN_READ_OPTIONS } from './markdown-syntax.ts';
 import { readCellSpan, withoutCoveredCells } from './markdown-table-spans.ts';
 import { linkAtMentions } from './markdown-text-links.ts';
+import { withPicturesBeside } from './normalize.ts';
 import { withPossibleSpans } from './possible-spans.ts';
 import {
   isRichTextLeaf,
@@ -277,12 +278,12 @@ function readInlineNode(
     case 'link': {
       const children = orEmpty(readInline(node.children, marks, definitions));
       const text = children.map((child) => (isRichTextLeaf(child) ? child.text : '')).join('');
-      return [readChipLink(node, text) ?? { type: 'a', url: node.url, children }];
+      return withPicturesBeside(readChipLink(node, text) ?? { type: 'a', url: node.url, children });
     }
     case 'linkReference': {
       const definition = definitions.get(node.identifier);
       const children = orEmpty(readInline(node.children, marks, definitions));
-      if (definition) return [{ type: 'a', url: definition.url, children }];
+      if (definition) return withPicturesBeside({ type: 'a', url: definition.url, children });
       return [{ text: '[', ...marks }, ...children, { text: referenceEnd(node), ...marks }];
     }
     case 'image':

@@ -38,3 +38,13 @@ test('merged cells end where their table does, and stay as they are within it', 
     table([cell('a', { rowSpan: 2 })], [cell('b', { attributes: { rowspan: '1' } })]),
   );
 });
+
+test('a picture in a link stands before it, and kinds of a newer version keep what they hold', () => {
+  const picture = { type: 'img', url: 'https://a.example/b.png', children: [{ text: '' }] };
+  const link = (...children: object[]) => ({ type: 'a', url: 'https://c.example', children });
+  expect(normalizeRichTextValue([{ type: 'p', children: [link(picture)] }])).toEqual([
+    { type: 'p', children: [picture, { type: 'p', children: [link({ text: 'https://c.example' })] }] },
+  ]);
+  const newer = [{ type: 'chart', value: { a: 1 }, caption: { b: 2 }, children: [{ text: '' }] }];
+  expect(normalizeRichTextValue(newer)).toBe(newer);
+});

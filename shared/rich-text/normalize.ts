@@ -47,6 +47,8 @@ function soundChildren(
   isInTable = false,
 ): RichTextNode[] {
   let nodes = mapChanged(children, readNode);
+  const apart = nodes.flatMap(withPicturesBeside);
+  if (apart.length > nodes.length) nodes = apart;
   if (nodes.length === 0 && parent !== undefined) nodes = [{ text: '' }];
   if (level >= DEEPEST_LEVEL && !FRAMES.has(parent)) nodes = toLines(nodes);
   // An editor takes a table out of another one, and may never come to an end with it.
@@ -216,14 +218,25 @@ function toLines(nodes: RichTextNode[], isWhole: (node: RichTextNode) => boolean
   return lines.length > 0 ? lines : [{ text: '' }];
 }
 
+/** No link can hold a picture, a film or a file: they go before it. One that held nothing else shows its address. */
+export function withPicturesBeside(node: RichTextNode): RichTextNode[] {
+  if (!isRichTextElement(node) || node.type !== 'a') return [node];
+  const pictures: RichTextNode[] = [];
+  const children = toInlines(node.children, pictures);
+  if (pictures.length === 0) return [node];
+  const isBare = children.every((child) => !isRichTextElement(child) && child.text.trim() === '');
+  return [...pictures, { ...node, children: isBare ? [{ text: node.url ?? '' }] : children }];
+}
+
 /** Texts and chips: no link stands in another one. */
-function toInlines(children: readonly unknown[]): RichTextNode[] {
+function toInlines(children: readonly unknown[], pictures?: RichTextNode[]): RichTextNode[] {
   const inlines: RichTextNode[] = [];
   const waiting: unknown[] = children.toReversed();
   while (waiting.length > 0) {
     const node = readNode(waiting.pop());
     if (!node) continue;
     if (!isRichTextElement(node)) inlines.push(node);
+    else if (pictures && isBlockElement(node) && isContentWithoutText(node.type)) pictures.push(node);
     else if (!isInlineType(node.type) || node.type === 'a')
       for (const child of node.children.toReversed()) waiting.push(child);
     else inlines.push(withOneText(node));

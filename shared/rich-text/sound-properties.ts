@@ -1,3 +1,5 @@
+import { isContentWithoutText } from './value.ts';
+
 /** What the properties of a text's nodes hold, so that their readers needn't ask. */
 
 type Read = (value: unknown) => unknown;
@@ -76,12 +78,19 @@ const PROPERTIES = new Map<string, Read>([
   ['caption', readCaption],
 ]);
 
+/** Only these kinds are read for them: in one that a newer version knows they may hold anything. */
+const OF_CONTENT = new Set([
+  ...['name', 'value', 'key', 'date', 'rawDate'],
+  ...['texExpression', 'mediaType', 'ms', 'caption'],
+]);
+
 /** The same record when each of its properties is of the kind that it should be. */
 export function withSoundProperties(record: Record<string, unknown>): Record<string, unknown> {
   let sound: Record<string, unknown> | undefined;
+  const isContent = isContentWithoutText(record.type as string);
   for (const name in record) {
     const read = PROPERTIES.get(name);
-    if (!read || record[name] === undefined) continue;
+    if (!read || record[name] === undefined || (!isContent && OF_CONTENT.has(name))) continue;
     const value = read(record[name]);
     if (value === record[name]) continue;
     sound ??= { ...record };
