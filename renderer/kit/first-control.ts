@@ -1,9 +1,12 @@
 const CONTROLS = 'a[href], button, input, select, textarea, [tabindex], [contenteditable="true"]';
 
-/** The first that the keyboard comes to, beside the button that closes the dialog. */
+/** The first that the keyboard comes to, beside the buttons that close the dialog or end a connection. */
 const findControl = (dialog: HTMLElement) =>
   [...dialog.querySelectorAll<HTMLElement>(CONTROLS)].find(
-    (one) => one.tabIndex >= 0 && !one.matches(':disabled, [data-closes]') && one.checkVisibility(),
+    (one) =>
+      one.tabIndex >= 0 &&
+      !one.matches(':disabled, [data-closes], [data-disconnects]') &&
+      one.checkVisibility(),
   );
 
 /**
@@ -12,9 +15,13 @@ const findControl = (dialog: HTMLElement) =>
  */
 export function awaitFirstControl(event: Event): void {
   const dialog = event.target;
-  if (event.defaultPrevented || !(dialog instanceof HTMLElement) || findControl(dialog)) return;
+  if (event.defaultPrevented || !(dialog instanceof HTMLElement)) return;
+  const first = findControl(dialog);
+  // By itself a dialog begins at its very first button, whatever that does.
+  if (first && !dialog.querySelector('[data-disconnects]')) return;
   event.preventDefault();
-  dialog.focus();
+  (first ?? dialog).focus();
+  if (first) return;
   const observer = new MutationObserver(() => {
     const control = document.activeElement === dialog ? findControl(dialog) : undefined;
     control?.focus();

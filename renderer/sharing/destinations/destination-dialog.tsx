@@ -66,7 +66,7 @@ export function DestinationDialog({
           <>
             <div className="flex items-center gap-2 text-muted-foreground text-sm">
               <span className="min-w-0 flex-1 truncate">{place}</span>
-              <Button variant="ghost" size="sm" onClick={onDisconnect}>
+              <Button data-disconnects variant="ghost" size="sm" onClick={onDisconnect}>
                 {t('disconnect')}
               </Button>
             </div>

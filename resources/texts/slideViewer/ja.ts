@@ -99,7 +99,7 @@ export const jaSlideViewer: Translation<typeof enSlideViewer> = {
   reviewMode: 'レビューモード',
   reviewModeDescription: '有効にすると、AIの編集が承認または却下できる提案として表示されます。',
   turnOffNotetakerAi: 'Notetaker AIをオフにする',
-  pendingSuggestions: '編集 {{count}}件',
+  pendingSuggestions: '編集{{count}}件',
   acceptAll: '承認',
   rejectAll: 'すべて却下',
   undoChanges: '元に戻す',
