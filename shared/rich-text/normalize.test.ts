@@ -33,6 +33,8 @@ test('merged cells end where their table does, and stay as they are within it', 
   ];
   const sound = table([cell('a', { colSpan: 3 })], [cell('b', { colSpan: 3 })], [cell('c'), cell('d')]);
   expect(normalizeRichTextValue(sound)).toBe(sound);
+  const long = table(...Array.from({ length: 300 }, () => [cell('a', { colSpan: 20 })]));
+  expect(normalizeRichTextValue(long)).toBe(long);
   const high = { attributes: { rowspan: '9' } };
   expect(normalizeRichTextValue(table([cell('a', { rowSpan: 7 })], [cell('b', high)]))).toEqual(
     table([cell('a', { rowSpan: 2 })], [cell('b', { attributes: { rowspan: '1' } })]),

@@ -1,6 +1,9 @@
 import { isRichTextElement, type RichTextElement, type RichTextNode } from './value.ts';
 
-/** So many places at most do the merged cells of a table take: every reader of it lays them out. */
+/**
+ * So many places at most do the merged cells of a table take: every reader of it lays them out. Those within one row of an
+ * ordinary width don't count, for a long table may have one in each.
+ */
 const MOST_MERGED_PLACES = 5_000;
 /** Each row of a wide table may be one merged cell. */
 const WIDEST_OF_FEW_CELLS = 100;
@@ -11,17 +14,24 @@ export function withPossibleSpans(rows: RichTextNode[]): RichTextNode[] {
   if (cells.every((cell) => spanOf(cell, 'col') === 1 && spanOf(cell, 'row') === 1)) return rows;
   const widest = Math.max(cells.length, WIDEST_OF_FEW_CELLS);
   let room = MOST_MERGED_PLACES;
-  const clip = (cell: RichTextNode, rowsLeft: number): RichTextNode => {
+  const clip = (cell: RichTextNode, rowsLeft: number, isNarrow: boolean): RichTextNode => {
     if (!isRichTextElement(cell)) return cell;
     let width = Math.min(spanOf(cell, 'col'), widest);
     let height = Math.min(spanOf(cell, 'row'), rowsLeft);
-    if (width * height > 1) room -= width * height;
-    if (room < 0) width = height = 1;
+    if (width * height > 1 && !(isNarrow && height === 1)) {
+      room -= width * height;
+      if (room < 0) width = height = 1;
+    }
     return withSpan(withSpan(cell, 'col', width), 'row', height);
   };
   const possible = rows.map((row, index) => {
     if (!isRichTextElement(row)) return row;
-    const children = row.children.map((cell) => clip(cell, rows.length - index));
+    const width = row.children.reduce(
+      (sum, cell) => sum + (isRichTextElement(cell) ? spanOf(cell, 'col') : 0),
+      0,
+    );
+    const isNarrow = width <= WIDEST_OF_FEW_CELLS;
+    const children = row.children.map((cell) => clip(cell, rows.length - index, isNarrow));
     return children.every((cell, at) => cell === row.children[at]) ? row : { ...row, children };
   });
   return possible.every((row, at) => row === rows[at]) ? rows : possible;
