@@ -61,7 +61,8 @@ afterEach(async () => {
   vi.restoreAllMocks();
 });
 
-const soon = (check: () => unknown) => vi.waitFor(check, { timeout: 20_000, interval: 100 });
+// A file that is being replaced is asked for again after up to a minute.
+const soon = (check: () => unknown) => vi.waitFor(check, { timeout: 120_000, interval: 100 });
 
 /** A beep and a line each second, as the recorder writes them. */
 function record(run: Run, who: string, seconds: number, startedAt: number, firstChunk = 0): Promise<void> {
