@@ -22,6 +22,9 @@ test('imports go downwards, by the roads that each part of the program has', () 
     ['bridge/contract/notes.ts', '../../shared/notes.ts', "by subpath: '#shared/notes.ts'"],
     ['shared/notes.ts', '#tests/texts.ts', 'shared/ imports only'],
     ['shared/notes.test.ts', '#tests/texts.ts', null],
+    ['workers/pdf-text.ts', '#main/notes/slides/pages.ts', null],
+    ['workers/pdf-text.ts', '#renderer/kit/button.tsx', 'workers/ imports only'],
+    ['main/notes/store.ts', '../../workers/pdf-text.ts', 'Across folders'],
   ];
   for (const [file, specifier, fault] of cases) {
     for (const text of [`\nimport x from '${specifier}';`, `\nawait import('${specifier}')`]) {

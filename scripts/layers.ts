@@ -79,6 +79,7 @@ const ROADS: Record<string, readonly string[]> = {
   'bridge/server': ['bridge/contract', 'shared', 'platform'],
   main: ['bridge/contract', 'bridge/server', 'platform', 'resources', 'shared'],
   renderer: ['bridge/contract', 'bridge/client', 'resources', 'shared'],
+  workers: ['main', 'platform', 'shared'],
 };
 
 const IMPORT = /(?:\bfrom|\bimport|\bimport\()\s*'((?:#|\.{1,2}\/)[^']+)'/g;

@@ -10,7 +10,9 @@ const biome = spawnSync(
   ['ci', '--colors=off', '--max-diagnostics=50'],
   { cwd: root, stdio: 'inherit' },
 );
-const sources = globSync('{shared,resources,platform,bridge,main,renderer}/**/*.{ts,tsx}', { cwd: root });
+const sources = globSync('{shared,resources,platform,bridge,main,renderer,workers}/**/*.{ts,tsx}', {
+  cwd: root,
+});
 const wrong = checkLayers(root, sources.sort());
 for (const line of wrong) console.log(line);
 process.exitCode = biome.status !== 0 || wrong.length > 0 ? 1 : 0;
