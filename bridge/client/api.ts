@@ -154,7 +154,7 @@ function sharedListRead(connection: Connection, name: string) {
   };
 }
 
-/** `onNoteChanged` hears the event `noteChanged`. */
+/** `onStoreChanged` hears the event `storeChanged`. */
 function eventNameOf(property: string): string | null {
   const match = /^on([A-Z])(.*)$/.exec(property);
   return match ? `${match[1]?.toLowerCase()}${match[2]}` : null;

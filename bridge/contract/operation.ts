@@ -120,7 +120,7 @@ function stayInside<Operations extends Record<string, Operation>>(operations: Op
   return Object.fromEntries(inside);
 }
 
-/** `export const folders = accountDomain<FoldersEvents>().operations({ … });` */
+/** `export const study = accountDomain<StudyEvents>().operations({ … });` */
 export const accountDomain = domainOf('account');
 export const screenDomain = domainOf('screen');
 export const programDomain = domainOf('program');

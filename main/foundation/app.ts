@@ -5,8 +5,8 @@ import type { Stop } from '#shared/emitter.ts';
 import type { UnsavedText } from '#shared/notes/unsaved-text.ts';
 
 /**
- * What services and operations of windows are made of; `main/app.ts` hands it over. Each names the parts that it needs:
- * `setupExportHandlers({ desktop, windowOf }: Pick<App, 'desktop' | 'windowOf'>)`.
+ * What services and operations of windows are made of; they get it with the room's `Core`. Each names the parts that it needs:
+ * `setupPluginHandlers({ desktop, windowOf }: Pick<App, 'desktop' | 'windowOf'>)`.
  */
 export interface App {
   readonly program: DesktopProcess;

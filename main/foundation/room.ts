@@ -14,7 +14,7 @@ import type { ShortcutPause } from './shortcut-pause.ts';
 
 /**
  * What a part of the core has. Each room describes itself in its own `room.ts`; `main/app.ts` lists the rooms, lowest
- * first, and joins them to the program, so a new one gets its line there and touches nothing else.
+ * first, and joins them to the program: a new one gets its line there, and its height in `scripts/layers.ts`.
  *
  * A room that needs something of a higher one exports a function in place of the record, and `main/app.ts` hands it
  * over: `notes({ generateTitle })`.

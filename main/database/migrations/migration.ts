@@ -12,7 +12,8 @@ import type { DatabaseSync } from 'node:sqlite';
  * - foreign keys can't be switched inside a transaction, so an entry that drops a table which others refer to sets
  *   `disableForeignKeys`;
  * - helpers: `tables.ts` (what exists), `migrations/rebuild-table.ts`, `revision-sql.ts` (stamps made by SQL), `schema.ts`
- *   (today's tables), `channel-schema.ts` (team spaces become channels), `#main/sync/row-id.ts`, `#main/sync/hlc.ts`.
+ *   (today's tables), `channel-schema.ts` (team spaces become channels), `row-id.ts` and `hlc.ts` of
+ *   `#main/foundation/records`.
  */
 export interface Migration {
   readonly version: number;

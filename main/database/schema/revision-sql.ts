@@ -1,5 +1,5 @@
 /**
- * Revision stamps made by SQL alone, in the same form as those made in code (`#main/sync/hlc.ts`): stamps are
+ * Revision stamps made by SQL alone, in the same form as those made in code (`#main/foundation/records/hlc.ts`): stamps are
  * compared as text, so one of another form would sort wrongly for ever.
  */
 

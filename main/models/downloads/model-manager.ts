@@ -48,7 +48,7 @@ export class ModelManager {
   readonly #progress = new Map<string, number>();
   #damagedNotice: ModelDownloadEvent | null = null;
 
-  /** Makes the one of the process; `main/app.ts` knows the folders. */
+  /** Makes the one of the process, when the room opens. */
   static open(options: ModelManagerOptions): ModelManager {
     ModelManager.#instance = new ModelManager(options);
     return ModelManager.#instance;

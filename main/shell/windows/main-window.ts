@@ -246,7 +246,7 @@ function flushBeforeClose(window: DesktopWindow): void {
 
 let keeper: MainWindowKeeper | null = null;
 
-/** For those who call the functions below: `main/app.ts` tells once whose window it is. */
+/** For those who call the functions below: `createShell` tells once whose window it is. */
 export function bindMainWindow(bound: MainWindowKeeper): void {
   keeper = bound;
 }

@@ -474,7 +474,7 @@ export class PipelineService {
 
 let running: PipelineService | null = null;
 
-/** `main/app.ts` makes the one of the process. */
+/** `startSpeech` makes the one of the process. */
 export function setPipelineService(service: PipelineService): void {
   running = service;
 }

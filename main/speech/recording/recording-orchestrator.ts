@@ -134,7 +134,7 @@ export class RecordingOrchestrator {
 
 let running: RecordingOrchestrator | null = null;
 
-/** `main/app.ts` makes the one of the process. */
+/** The room makes the one of the process when it opens. */
 export function setRecordingOrchestrator(orchestrator: RecordingOrchestrator): void {
   running = orchestrator;
 }

@@ -242,7 +242,7 @@ export class QuickTranscribeService {
 
 let running: QuickTranscribeService | null = null;
 
-/** `main/app.ts` makes the one of the process. */
+/** `startDictation` makes the one of the process. */
 export function setQuickTranscribeService(service: QuickTranscribeService): void {
   running = service;
 }
