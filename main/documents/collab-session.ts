@@ -133,7 +133,16 @@ export class MeetingNotesCollabSession {
 
   /** Takes over what somebody else made of `base`, beside what was changed here since. */
   joinContent(value: RichTextValue, base: RichTextValue): void {
-    this.setContent(joinTexts({ base: tidyRichText(base), own: tidyRichText(value), other: this.value }));
+    this.setContent(this.#join(value, base));
+  }
+
+  /** Whether that would put another block in place of one in which somebody is writing: the next letters would be lost. */
+  interruptsWriter(read: (now: RichTextValue) => [value: RichTextValue, base: RichTextValue]): boolean {
+    return this.tools.interruptsWriter(() => this.#join(...read(this.value)));
+  }
+
+  #join(value: RichTextValue, base: RichTextValue): RichTextValue {
+    return joinTexts({ base: tidyRichText(base), own: tidyRichText(value), other: this.value });
   }
 
   /** What it is stored as beside its text, so that it can go on and be joined with what is written elsewhere. */

@@ -18,3 +18,6 @@ export const STORE_RECONCILE_QUIET_MS = 300;
 
 /** Whoever wrote in a block so lately is taken to be writing on: a language model may not replace it meanwhile. */
 export const STILL_WRITING_MS = 3000;
+/** Other writers put no new block in place of one that is being written in: they wait for such a pause, but not for ever. */
+export const PAUSE_IN_WRITING_MS = 1000;
+export const WAIT_FOR_PAUSE_MS = 10_000;

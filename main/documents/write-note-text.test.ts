@@ -150,6 +150,48 @@ test.each(Object.entries(writers))('somebody types while %s writes', async (_, s
   });
 });
 
+/** What a plugin makes of a line, and what becomes of the block. */
+const looks: Record<string, [markdown: (line: string) => string, expected: object]> = {
+  heading: [(line) => `# ${line}`, { type: 'h1', id: 'b' }],
+  'item of a list': [(line) => `- ${line}`, { type: 'p', listStyleType: 'disc', id: 'b' }],
+  'line in bold letters': [(line) => `**${line}**`, { type: 'p', id: 'b' }],
+  'line with a link': [
+    (line) => line.replace('theirs', '[theirs](https://a.example)'),
+    { type: 'p', id: 'b' },
+  ],
+  quote: [(line) => `> ${line}`, { type: 'blockquote', id: 'b' }],
+};
+
+test.each(Object.entries(looks))(
+  'somebody types in a line that becomes a %s, and goes on in it',
+  async (_, [write, expected]) => {
+    await inAccount(async () => {
+      const window = await TestWindow.join(noteId);
+      window.editor.tf.select(window.editor.api.end([1]) as never);
+      const type = async (words: string) => {
+        for (const letter of words) {
+          window.editor.tf.insertText(letter);
+          await sleep(5);
+        }
+      };
+      await type(' and mine');
+      await window.sent();
+      const base = await getMeetingNotesService().getContent(noteId);
+      const text = markdownToRichTextValue(`mine\n\n${write(lettersOf(base[1] as never))}\n\nnobody’s`);
+      const written = writeNoteText(noteId, text, { base });
+      await type(', too');
+      await written;
+      await type('!');
+      await window.sent();
+      await getMeetingNotesService().flushNote(noteId);
+      const lines = await stored();
+      expect(lines[1]).toMatchObject(expected);
+      expect(linesOf(lines)).toEqual(['mine', 'theirs and mine, too!', 'nobody’s']);
+      await vi.waitFor(() => expect(window.text).toEqual(linesOf(lines)));
+    });
+  },
+);
+
 test('what the user wrote a moment ago can be read back after others wrote over it', async () => {
   await inAccount(async () => {
     const window = await TestWindow.join(noteId);

@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from 'node:timers/promises';
 import { loadRichTextMarkdown } from '#main/foundation/rich-text-markdown.ts';
 import { readNoteBody } from '#main/notes/components/note-body.ts';
 import { CodedError } from '#shared/coded-error.ts';
@@ -6,6 +7,7 @@ import { countMissing } from '#shared/rich-text/block-forms.ts';
 import { withKnownBlocks } from '#shared/rich-text/known-blocks.ts';
 import { parseStoredRichText } from '#shared/rich-text/stored.ts';
 import type { RichTextValue } from '#shared/rich-text/value.ts';
+import { PAUSE_IN_WRITING_MS, WAIT_FOR_PAUSE_MS } from './constants.ts';
 import { getMeetingNotesService } from './registry.ts';
 import { readDocumentToJoin, readStoredDocument, type StoredText } from './stored-document.ts';
 
@@ -30,7 +32,8 @@ const leftBehind = new Map<string, string>();
 /**
  * Gives a note of the running account another text, for everybody but the windows that show it: sync, automations,
  * plugins, programs from outside. What others have changed since the writer read the note stays, and so does what
- * somebody types into it at this moment. Settles when the text is stored, and answers its row.
+ * somebody types into it at this moment: a paragraph that would become another kind of block waits for a pause. Settles when
+ * the text is stored, and answers its row.
  *
  * A text that stands in the store already, as a downloaded one does, isn't written there again. It has to come at once:
  * an open note in which nobody writes soon takes over whatever the store holds.
@@ -43,13 +46,22 @@ export async function writeNoteText(
   const base = 'base' in known ? known.base : await readRevision(noteId, known.revision);
   const { richTextValueToMarkdown } = await loadRichTextMarkdown();
   const service = getMeetingNotesService();
-  const session = await service.openForWriting(noteId);
   const isDownloaded = 'isDownloaded' in known && known.isDownloaded;
+  /** The text and what it was made from, with the ids of the blocks that are there now. */
+  const named = (now: RichTextValue): [RichTextValue, RichTextValue] => {
+    const from = withKnownBlocks(base, now, richTextValueToMarkdown);
+    return [withKnownBlocks(text, from, richTextValueToMarkdown), from];
+  };
+  let session = await service.openForWriting(noteId);
+  const latest = Date.now() + WAIT_FOR_PAUSE_MS;
+  while (!isDownloaded && Date.now() < latest && session.collab.interruptsWriter(named)) {
+    await sleep(PAUSE_IN_WRITING_MS / 4);
+    session = await service.openForWriting(noteId);
+  }
   if (isDownloaded) session.collab.leaveOrigin();
   const hasUsersWords = !isDownloaded && (session.saver.isUnsaved || (await hasChangedSince(noteId)));
   const before = session.collab.value;
-  const named = withKnownBlocks(base, before, richTextValueToMarkdown);
-  await session.takeOverText(withKnownBlocks(text, named, richTextValueToMarkdown), named);
+  await session.takeOverText(...named(before));
   // What the user wrote in the last minutes isn't in the note's history yet. A writer's own lines needn't be kept each time.
   if (hasUsersWords && countMissing(before, session.collab.value) > 0) {
     await service.keepOverwritten(noteId, before);

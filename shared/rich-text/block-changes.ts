@@ -96,7 +96,7 @@ function changeBlock(editor: SlateEditor, path: Path, now: RichTextElement, next
   if (now.children.some(isBlockElement) || children.some(isBlockElement)) {
     changeBlocks(editor, path, now.children, children);
   } else {
-    changeText(editor, path, now.children, children);
+    changeLine(editor, path, now.children, children);
   }
 }
 
@@ -120,53 +120,137 @@ function changeProperties(
   if (gone.length > 0) editor.tf.unsetNodes(gone as never, { at: path });
 }
 
-/** The same for what stands inside one line: runs of text, links, chips. */
-function changeText(
+/** A letter, or a link or chip, which counts as one. */
+type Part = string | RichTextElement;
+
+/** By whole characters: of half an emoji the shared document would make a question mark. */
+const partsOf = (node: RichTextNode): Part[] => (isRichTextLeaf(node) ? [...node.text] : [node]);
+
+const isSamePart = (one: Part | undefined, other: Part | undefined) =>
+  one === other ||
+  (typeof one === 'object' && typeof other === 'object' && identityOf(one) === identityOf(other));
+
+/**
+ * The same for what stands inside one line: runs of text, links, chips. Letters that stay aren't taken out to give them other
+ * marks.
+ */
+function changeLine(
   editor: SlateEditor,
-  parent: Path,
+  path: Path,
   now: readonly RichTextNode[],
   next: readonly RichTextNode[],
 ): void {
-  const isSame = (one: RichTextNode | undefined, other: RichTextNode | undefined) =>
-    one && other && isRichTextLeaf(one) === isRichTextLeaf(other) && identityOf(one) === identityOf(other);
+  const [old, wanted] = [now.flatMap(partsOf), next.flatMap(partsOf)];
   let start = 0;
-  while (start < now.length && isSame(now[start], next[start])) start++;
-  let [oldEnd, newEnd] = [now.length, next.length];
-  while (oldEnd > start && newEnd > start && isSame(now[oldEnd - 1], next[newEnd - 1])) {
+  while (start < old.length && start < wanted.length && isSamePart(old[start], wanted[start])) start++;
+  let [oldEnd, newEnd] = [old.length, wanted.length];
+  while (oldEnd > start && newEnd > start && isSamePart(old[oldEnd - 1], wanted[newEnd - 1])) {
     oldEnd--;
     newEnd--;
   }
-  const [old, wanted] = [now[start], next[start]];
-  const isOne = oldEnd - start === 1 && newEnd - start === 1;
-  if (isOne && old && wanted && isRichTextLeaf(old) && isRichTextLeaf(wanted) && hasSameMarks(old, wanted)) {
-    changeLetters(editor, [...parent, start], old.text, wanted.text);
+  const [removed, added] = [old.slice(start, oldEnd), wanted.slice(start, newEnd)];
+  const from = lengthOf(old.slice(0, start));
+  const [one, other] = [removed[0], added[0]];
+  const isOne = removed.length === 1 && added.length === 1;
+  if (isOne && typeof one === 'object' && typeof other === 'object' && one.type === other.type) {
+    changeBlock(editor, [...path, now.indexOf(one)], one, other);
+  } else {
+    removeParts(editor, path, now, from, from + lengthOf(removed));
+    if (added.length > 0) insertParts(editor, path, from, added);
+  }
+  changeMarks(editor, path, next);
+}
+
+const lengthOf = (parts: readonly Part[]) =>
+  parts.reduce((length, part) => length + (typeof part === 'string' ? part.length : 1), 0);
+
+const nodesAt = (editor: SlateEditor, path: Path) =>
+  (editor.api.node(path) as unknown as [RichTextElement])[0].children;
+
+/** The nodes of a line, each with its index and the place at which it begins. */
+function* placesOf(
+  nodes: readonly RichTextNode[],
+): Generator<[node: RichTextNode, index: number, at: number]> {
+  let at = 0;
+  for (const [index, node] of nodes.entries()) {
+    yield [node, index, at];
+    at += isRichTextLeaf(node) ? node.text.length : 1;
+  }
+}
+
+function removeParts(
+  editor: SlateEditor,
+  line: Path,
+  nodes: readonly RichTextNode[],
+  from: number,
+  to: number,
+): void {
+  for (const [node, index, at] of [...placesOf(nodes)].reverse()) {
+    const path = [...line, index];
+    if (!isRichTextLeaf(node)) {
+      if (at >= from && at < to) editor.tf.removeNodes({ at: path });
+      continue;
+    }
+    const offset = Math.max(from - at, 0);
+    const text = node.text.slice(offset, Math.max(to - at, 0));
+    if (text) editor.tf.apply({ type: 'remove_text', path, offset, text });
+  }
+}
+
+/** Letters get the marks of those before them. */
+function insertParts(editor: SlateEditor, line: Path, from: number, parts: readonly Part[]): void {
+  const places = [...placesOf(nodesAt(editor, line))];
+  const [node, index, at] =
+    places.find(
+      ([each, , start]) => isRichTextLeaf(each) && from >= start && from <= start + each.text.length,
+    ) ?? [];
+  const { text = '', ...marks } = (node ?? {}) as Partial<RichTextLeaf>;
+  const nodes = parts.map((part) => (typeof part === 'string' ? { ...marks, text: part } : part));
+  if (index === undefined || at === undefined) {
+    insertBlocks(editor, [...line, places.filter(([, , start]) => start < from).length], nodes);
     return;
   }
-  for (let index = oldEnd - 1; index >= start; index--) editor.tf.removeNodes({ at: [...parent, index] });
-  if (newEnd > start) insertBlocks(editor, [...parent, start], next.slice(start, newEnd));
+  const [path, offset] = [[...line, index], from - at];
+  if (parts.every((part) => typeof part === 'string')) {
+    editor.tf.apply({ type: 'insert_text', path, offset, text: parts.join('') });
+    return;
+  }
+  if (offset < text.length)
+    editor.tf.apply({ type: 'split_node', path, position: offset, properties: marks });
+  insertBlocks(editor, [...line, index + 1], nodes);
+}
+
+/** For a line that has the right letters. */
+function changeMarks(editor: SlateEditor, line: Path, next: readonly RichTextNode[]): void {
+  const runs = [...placesOf(next)].filter(([node]) => isRichTextLeaf(node) && node.text !== '');
+  // From the end, so that the places of those before stay what they are.
+  for (const [node, index, at] of [...placesOf(nodesAt(editor, line))].reverse()) {
+    if (!isRichTextLeaf(node)) continue;
+    const { text, ...marks } = node;
+    let [end, length] = [text.length, text.length];
+    while (end > 0 && runs.length > 0) {
+      const [run, , runAt] = runs.at(-1) as [RichTextLeaf, number, number];
+      const start = Math.max(runAt - at, 0);
+      if (start >= end) {
+        runs.pop();
+        continue;
+      }
+      if (!hasSameMarks(node, run)) {
+        const split = (position: number) => {
+          editor.tf.apply({ type: 'split_node', path: [...line, index], position, properties: marks });
+          length = position;
+        };
+        if (end < length) split(end);
+        if (start > 0) split(start);
+        changeProperties(editor, [...line, start > 0 ? index + 1 : index], node as never, { ...run, text });
+      }
+      end = start;
+    }
+  }
 }
 
 function hasSameMarks(one: RichTextLeaf, other: RichTextLeaf): boolean {
   return identityOf({ ...one, text: '.' }) === identityOf({ ...other, text: '.' });
-}
-
-function changeLetters(editor: SlateEditor, path: Path, now: string, next: string): void {
-  let start = 0;
-  while (start < now.length && now[start] === next[start]) start++;
-  if (isInsideCharacter(now, start) || isInsideCharacter(next, start)) start--;
-  let end = 0;
-  const most = Math.min(now.length, next.length) - start;
-  while (end < most && now[now.length - 1 - end] === next[next.length - 1 - end]) end++;
-  if (isInsideCharacter(now, now.length - end) || isInsideCharacter(next, next.length - end)) end--;
-  const removed = now.slice(start, now.length - end);
-  const added = next.slice(start, next.length - end);
-  if (removed) editor.tf.apply({ type: 'remove_text', path, offset: start, text: removed });
-  if (added) editor.tf.apply({ type: 'insert_text', path, offset: start, text: added });
-}
-
-/** Half an emoji is no letter: the shared document would make two question marks of it. */
-function isInsideCharacter(text: string, index: number): boolean {
-  return /^[\ud800-\udbff][\udc00-\udfff]$/.test(text.slice(index - 1, index + 1)) && index > 0;
 }
 
 /** Every element below a node, itself included. */

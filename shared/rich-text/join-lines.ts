@@ -17,6 +17,13 @@ interface Letter {
   readonly node: RichTextNode;
 }
 
+/** A quote of one line is still that line. */
+export function lineOf(block: RichTextElement): RichTextElement {
+  const [line, ...more] = block.children;
+  const isAlone = block.type === 'blockquote' && more.length === 0;
+  return isAlone && line && isBlockElement(line) && isLineOfText(line) ? line : block;
+}
+
 /**
  * One line out of two that were made from the same one: two people type in one paragraph, or somebody ticks an item while
  * its text is being written. Nothing when both changed the same words, or one of them wrote a line of its own.

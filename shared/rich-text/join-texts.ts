@@ -1,4 +1,4 @@
-import { joinLines } from './join-lines.ts';
+import { joinLines, lineOf } from './join-lines.ts';
 import {
   isEmptyRichTextValue,
   lettersOf,
@@ -44,8 +44,14 @@ function joinBlocks(
 ): RichTextElement[] {
   if (isSame(own, other) || isSame(was, own)) return [other];
   if (isSame(was, other)) return [own];
-  const line = was && joinLines(was, own, other);
-  if (line) return [line];
+  const line = was && joinLines(lineOf(was), lineOf(own), lineOf(other));
+  if (line) {
+    const frame = own.type === was.type ? other : own;
+    const inner = lineOf(frame);
+    return [
+      inner === frame ? { ...line, id: frame.id } : { ...frame, children: [{ ...line, id: inner.id }] },
+    ];
+  }
   const [ownLetters, otherLetters] = [lettersOf(own), lettersOf(other)];
   if (holds(ownLetters, otherLetters)) return [own];
   if (holds(otherLetters, ownLetters)) return [other];

@@ -1,5 +1,7 @@
 import { alignLists } from './align-lists.ts';
+import { lineOf } from './join-lines.ts';
 import {
+  isLineOfText,
   lettersOf,
   type RichTextElement,
   type RichTextValue,
@@ -40,12 +42,22 @@ export function withKnownBlocks(
       areAlike(knownForms.line(start + one), forms.line(textStart + other));
     for (const [one, other] of alignLists(end - start, textEnd - textStart, isAlike)) {
       const [was, is] = [known[start + one], text[textStart + other]] as [RichTextElement, RichTextElement];
-      found.set(textStart + other, { ...was, ...is, id: was.id ?? createId() });
+      found.set(textStart + other, { ...looksFor(was, is), ...is, id: was.id ?? createId() });
     }
     [start, textStart] = [end + 1, textEnd + 1];
   }
   return text.map((block, index) => (block.id ? block : (found.get(index) ?? { ...block, id: createId() })));
 }
+
+/** What a list's item is besides its text doesn't fit the heading that it has become. */
+function looksFor(was: RichTextElement, is: RichTextElement): Partial<RichTextElement> {
+  if (kindOf(was) === kindOf(is)) return was;
+  if (!isLineOfText(was) || !isLineOfText(is)) return {};
+  const { listStyleType: _style, listStart: _start, indent: _indent, checked: _checked, ...looks } = was;
+  return looks;
+}
+
+const kindOf = ({ type, listStyleType }: RichTextElement) => `${type} ${listStyleType}`;
 
 const createId = () => crypto.randomUUID().slice(-12);
 
@@ -60,7 +72,11 @@ function readings(blocks: RichTextValue, toMarkdown: ToMarkdown) {
   };
   return {
     line: once(
-      (block): Line => ({ kind: `${block.type} ${block.listStyleType}`, letters: lettersOf(block) }),
+      (block): Line => ({
+        kind: kindOf(block),
+        isOfText: isLineOfText(lineOf(block)),
+        letters: lettersOf(block).trim(),
+      }),
     ),
     content: once((block) => serializeRichTextContentIdentity([block])),
     // An item alone tells neither how deep it stands nor, once another comes before it, its number.
@@ -72,16 +88,17 @@ function readings(blocks: RichTextValue, toMarkdown: ToMarkdown) {
 
 interface Line {
   kind: string;
+  isOfText: boolean;
   letters: string;
 }
 
 /**
- * The same kind of block, and half of the shorter text stands at the begin or the end of the longer one. Asked for each
- * pair of thousands of blocks.
+ * The same kind of block, and half of the shorter text stands at the begin or the end of the longer one; or the same words,
+ * which have become a heading, a quote or an item of a list. Asked for each pair of thousands of blocks.
  */
 function areAlike(one: Line, other: Line): boolean {
-  if (one.kind !== other.kind) return false;
   const [a, b] = [one.letters, other.letters];
+  if (one.kind !== other.kind) return one.isOfText && other.isOfText && a !== '' && a === b;
   const length = Math.min(a.length, b.length);
   const enough = length / 2;
   let start = 0;

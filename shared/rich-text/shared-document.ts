@@ -12,7 +12,15 @@ import type {
 import type { XmlText, YEvent } from 'yjs';
 import { readOthersLetters } from './others-letters.ts';
 import { findSharedPlace } from './shared-places.ts';
-import { isBlockElement, isRichTextElement, type RichTextNode, type RichTextValue } from './value.ts';
+import {
+  isBlockElement,
+  isLineOfText,
+  isRichTextElement,
+  lettersOf,
+  type RichTextElement,
+  type RichTextNode,
+  type RichTextValue,
+} from './value.ts';
 
 /** The name of the shared text inside a note's document: the core and every window use the same. */
 export const SHARED_ROOT = 'content';
@@ -48,6 +56,7 @@ export function createSharedDocumentPlugin(root: XmlText, options: SharedDocumen
       shared.applyRemoteEvents = (events, origin) => {
         const { normalizeNode } = shared;
         if (!tidiesForOthers) shared.normalizeNode = keepReadable;
+        const caret = readCaret(shared);
         try {
           YjsEditor.flushLocalChanges(shared);
           const letters = readOthersLetters(events, root, shared);
@@ -69,6 +78,7 @@ export function createSharedDocumentPlugin(root: XmlText, options: SharedDocumen
           showDocument(editor as unknown as SlateEditor, root);
         } finally {
           shared.normalizeNode = normalizeNode;
+          if (caret) returnCaret(shared, caret);
         }
       };
       shared.connect = () => {
@@ -185,23 +195,67 @@ function isLarge(events: readonly YEvent<XmlText>[]): boolean {
 
 /** Shows the text as the document has it. Blocks that are the same stay so, and aren't drawn again. */
 function showDocument(editor: SlateEditor, root: XmlText): void {
-  const { selection } = editor;
   const before = new Map(editor.children.map((block) => [block.id, block]));
-  const text = withTextAroundInlines(yTextToSlateElement(root).children as never).map((block) => {
+  editor.children = withTextAroundInlines(yTextToSlateElement(root).children as never).map((block) => {
     const known = isRichTextElement(block) && before.get(block.id);
     return known && JSON.stringify(known) === JSON.stringify(block) ? known : block;
-  });
-  const caret = selection && findAgain(selection.focus, editor.children as never, text as never);
-  editor.children = text as never;
+  }) as never;
   editor.selection = null;
-  if (caret && editor.api.hasPath(caret.path)) editor.selection = { anchor: caret, focus: caret };
   editor.api.onChange();
 }
 
-/** The same place in a text of which other blocks have changed. */
-function findAgain(point: Point, before: RichTextValue, now: RichTextValue): Point | undefined {
-  const [top = 0, ...inner] = point.path;
-  const block = before[top];
-  const index = now.findIndex((one) => one.id === block?.id);
-  return now[index] === block ? { path: [index, ...inner], offset: point.offset } : undefined;
+/** Where somebody writes: a place between the letters of a block. */
+interface CaretInBlock {
+  block: RichTextElement;
+  lettersBefore: number;
+  /** All that were there. */
+  blocks: readonly unknown[];
+}
+
+function readCaret({ selection, children }: Editor): CaretInBlock | undefined {
+  if (!selection) return undefined;
+  const [top = 0, ...path] = selection.focus.path;
+  const block = children[top] as unknown as RichTextElement | undefined;
+  if (!block) return undefined;
+  let lettersBefore = selection.focus.offset;
+  let node: RichTextNode = block;
+  for (const index of path) {
+    if (!isRichTextElement(node)) return undefined;
+    for (const before of node.children.slice(0, index)) lettersBefore += lettersOf(before).length;
+    node = node.children[index] as RichTextNode;
+  }
+  return { block, lettersBefore, blocks: children };
+}
+
+/**
+ * A paragraph that somebody else makes a quote is another block to the document. Whoever writes in it goes on in the new one,
+ * and not in the paragraph before it.
+ */
+function returnCaret(editor: Editor, { block, lettersBefore, blocks }: CaretInBlock): void {
+  const children = editor.children as unknown as RichTextValue;
+  const now = editor.selection && children[editor.selection.focus.path[0] as number];
+  if (now && now.id === block.id && isLineOfText(now) === isLineOfText(block)) return;
+  const [known, letters] = [new Set(blocks), lettersOf(block)];
+  const index = children.findIndex(
+    (one) => one.id === block.id || (letters !== '' && !known.has(one) && lettersOf(one) === letters),
+  );
+  const point = index >= 0 && findLetter(children[index] as RichTextElement, lettersBefore, [index]);
+  if (point) editor.selection = { anchor: point, focus: point };
+}
+
+/** The place behind so many letters, or behind the last one. */
+function findLetter(node: RichTextElement, letters: number, path: number[]): Point | undefined {
+  let left = letters;
+  let last: Point | undefined;
+  for (const [index, child] of node.children.entries()) {
+    const place = [...path, index];
+    const length = lettersOf(child).length;
+    const point = isRichTextElement(child)
+      ? findLetter(child, left, place)
+      : { path: place, offset: Math.min(left, length) };
+    if (point && left <= length) return point;
+    last = point ?? last;
+    left -= length;
+  }
+  return last;
 }

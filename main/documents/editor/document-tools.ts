@@ -7,8 +7,8 @@ import {
   setBlocks,
 } from '#shared/rich-text/block-changes.ts';
 import { markNewPictures } from '#shared/rich-text/unreviewed-pictures.ts';
-import type { RichTextElement, RichTextValue } from '#shared/rich-text/value.ts';
-import { STILL_WRITING_MS } from '../constants.ts';
+import type { RichTextElement, RichTextNode, RichTextValue } from '#shared/rich-text/value.ts';
+import { PAUSE_IN_WRITING_MS, STILL_WRITING_MS } from '../constants.ts';
 import { serializeNode } from './ai-html.ts';
 import { createHeadlessEditor } from './editor-kit.ts';
 import { parseTopLevelRoots } from './html-roots.ts';
@@ -110,9 +110,7 @@ export class DocumentTools {
     }));
 
     // On a copy first. The document itself is never changed back if that can be helped: others are typing in it.
-    this.#trial ??= createHeadlessEditor();
-    this.#trial.children = this.#editor.children;
-    const failures = tryInTurn(this.#trial, prepared);
+    const failures = tryInTurn(this.#copy(), prepared);
     if (failures) return failedBatch(operations, failures);
 
     const before = this.#blocks();
@@ -144,6 +142,27 @@ export class DocumentTools {
     for (const [element] of elementsOf(after.filter((block) => !old.has(block)))) {
       if (!known.has(element)) this.#writtenAt.set(element.id, Date.now());
     }
+  }
+
+  /** Whether this text takes a block out in which a window has written a moment ago. */
+  interruptsWriter(makeText: () => RichTextValue): boolean {
+    const since = Date.now() - PAUSE_IN_WRITING_MS;
+    const written = new Set([...this.#writtenAt].flatMap(([id, at]) => (id && at > since ? [id] : [])));
+    if (written.size === 0) return false;
+    const trial = this.#copy();
+    trial.operations = [];
+    setBlocks(trial, makeText());
+    return trial.operations.some(
+      (operation) =>
+        operation.type === 'remove_node' &&
+        elementsOf([operation.node as unknown as RichTextNode]).some(([{ id }]) => id && written.has(id)),
+    );
+  }
+
+  #copy(): SlateEditor {
+    this.#trial ??= createHeadlessEditor();
+    this.#trial.children = this.#editor.children;
+    return this.#trial;
   }
 
   #assertNobodyWrites(target: string): void {
