@@ -6,6 +6,7 @@ import { spawn } from 'node:child_process';
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
+import { joinCore } from './core.ts';
 import { buildInterface } from './interface.ts';
 
 const root = path.resolve(import.meta.dirname, '..');
@@ -101,7 +102,7 @@ try {
           check('Types of the interface', tool('tsc'), ['--noEmit', '-p', 'renderer/tsconfig.json']),
           check('Lint, format and import roads', process.execPath, [path.join(root, 'scripts', 'lint.ts')]),
         ];
-  const [, ...checked] = await Promise.all([buildInterface(), ...checks]);
+  const [, , ...checked] = await Promise.all([buildInterface(), joinCore(), ...checks]);
   results.push(...checked);
   results.push(await tests(filters));
 } catch (error) {

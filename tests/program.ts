@@ -66,7 +66,7 @@ function addSettings(userData: string, name: string, values: object): void {
 }
 
 export interface ProgramOptions {
-  /** What runs, from the project's folder; the core itself when absent. */
+  /** What runs, from the project's folder; what `npm start` runs when absent. */
   entry?: string;
   args?: string[];
   env?: NodeJS.ProcessEnv;
@@ -83,7 +83,7 @@ export interface Launch {
 /** Starts Orvo in a desktop session of the test's own, without waiting for a window. */
 export function launchProgram(
   session: DesktopSession,
-  { entry = 'main/entry.js', args = [], env = {}, isFirstUse = false }: ProgramOptions = {},
+  { entry = 'scripts/start.ts', args = [], env = {}, isFirstUse = false }: ProgramOptions = {},
 ): Launch {
   if (!isFirstUse) endOnboarding(userDataOf({ ...session.env, ...env }));
   const node = ['--disable-warning=ExperimentalWarning', path.join(root, entry)];

@@ -22,7 +22,7 @@ export interface TestSetUp {
   isShared?: true;
   /** What the first start finds: files in `userData`, settings (`store`), variables (`session.env`), answers of the cloud. */
   prepare?: (program: TestedProgram) => void | Promise<void>;
-  /** What runs, from the project's folder; the core itself when absent. */
+  /** What runs, from the project's folder; what `npm start` runs when absent. */
   entry?: string;
   /** Begins as a new user does, with the first steps; other tests have them behind. */
   isFirstUse?: true;

@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs';
 import path from 'node:path';
+import type { Browser } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { makePdf } from '#main/notes/slides/test-pdf.ts';
 import { connectX11, type X11 } from '#platform/desktop/linux/x11.ts';
@@ -42,14 +43,15 @@ test('the window appears with its page drawn', async () => {
   await soon(async () => expect(await shownWindows()).toHaveLength(1));
 });
 
-test('npm start runs the core joined into a few files, where everything finds what it needs', async () => {
-  const env = { ORVO_DEV_PROFILE: 'joined' };
-  const joined = await startProgram(program.session, { entry: 'scripts/start.ts', env });
+test('the core also runs from its sources, for when it can’t be joined into a few files', async () => {
+  expect(program.log()).not.toContain('from its sources');
+  const env = { ORVO_DEV_PROFILE: 'sources' };
+  const other = await startProgram(program.session, { entry: 'main/entry.js', env });
   try {
-    const read = await joined.page.evaluate(
+    const read = await other.page.evaluate(
       async (pdf) => {
         const { lectureNotes, noteComponents } = window.api.forAccount(null);
-        const note = await lectureNotes.create({ title: 'Joined', lecture_date: '2026-01-01' });
+        const note = await lectureNotes.create({ title: 'Sources', lecture_date: '2026-01-01' });
         // Read in a helper process, whose file lies beside the module that starts it.
         const file = { noteId: note.id, fileName: 'a.pdf', fileData: new Uint8Array(pdf) };
         await noteComponents.saveSlidesFile(file);
@@ -58,9 +60,8 @@ test('npm start runs the core joined into a few files, where everything finds wh
       [...makePdf(['Found by the helper'])],
     );
     expect(read).toMatchObject({ success: true, text: expect.stringContaining('Found by the helper') });
-    expect(joined.log()).not.toContain('from its sources');
   } finally {
-    await joined.quit();
+    await other.quit();
   }
 });
 
@@ -188,10 +189,10 @@ test('a page that hangs can be stopped, and what was typed last is saved', async
 
 // The last one: Playwright gives a crashed page up.
 test('a page that crashes comes back, also when it does so twice', async () => {
+  const browser = await (program.page.context().browser() as Browser).newBrowserCDPSession();
   for (const times of [2, 3]) {
-    const page = browsersBelow(program.userData).find((pid) =>
-      readFileSync(`/proc/${pid}/cmdline`, 'utf8').includes('--type=renderer'),
-    );
+    const { processInfo } = await browser.send('SystemInfo.getProcessInfo');
+    const page = processInfo.find(({ type }) => type === 'renderer')?.id;
     process.kill(page as number, 'SIGKILL');
     await soon(() => expect(timesLoaded()).toBe(times));
   }
