@@ -3,8 +3,12 @@ import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vi
 import { connectPages } from '#bridge/server/events.ts';
 import { type AccountOperationContext, runWithAccountOperation } from '#main/database/operation-context.ts';
 import { onLocalStoreWrite } from '#main/database/store/store-changes.ts';
+import { readNoteContentHistory } from '#main/notes/components/content-history.ts';
 import { DatabaseService } from '#main/notes/database-service.ts';
+import { LectureNotesRepository } from '#main/notes/library/lecture-notes-repository.ts';
 import { createTestLibrary, type TestLibrary } from '#main/notes/test-library.ts';
+import { getNoteTrashRoot, readTrashEntry } from '#main/notes/trash/note-trash-entries.ts';
+import { restoreNoteFromTrash } from '#main/notes/trash/note-trash-restore.ts';
 import { createRecordingTimestamp } from '#shared/rich-text/recording-timestamp.ts';
 import { parseStoredRichText, serializeStoredRichText } from '#shared/rich-text/stored.ts';
 import type { RichTextElement } from '#shared/rich-text/value.ts';
@@ -194,14 +198,44 @@ test('what another device wrote comes into an open note, and is not written back
   await vi.waitFor(() => expect(window.text).toEqual(['from elsewhere', 'two']));
   await sleep(1000);
   expect((await storedRow())?.updated_hlc).toBe(revision);
+});
 
-  await library.store.execute("UPDATE lecture_notes SET deleted_at = '2026-01-01' WHERE id = ?", [noteId]);
-  window.type('x');
-  await expect(window.sent()).rejects.toThrow('note_access_revoked');
-  // Nor does it keep the account open.
-  service()
-    .sessions.get(noteId)
-    ?.collab.setContent([p('a', 'late')]);
+test('whoever is writing when the note goes loses no word, whether it was just begun or not', async () => {
+  const trashed = () =>
+    inAccount(async () => {
+      const entry = await readTrashEntry(getNoteTrashRoot() ?? '', noteId);
+      return entry?.rows.note_components.map(({ content_text }) => content_text).join();
+    });
+  const notes = () => new LectureNotesRepository();
+  for (const before of ['', 'one']) {
+    await components().updateNoteComponent((await storedRow())?.id as string, {
+      content_text: serializeStoredRichText([p('a', before)]),
+    });
+    const window = await join();
+    window.type(' two');
+    await inAccount(() => notes().deleteLectureNote(noteId));
+    window.type(' three');
+    await window.sent();
+    await vi.waitFor(async () => expect(await trashed()).toContain(`${before} two three`));
+    window.type(' four');
+    await window.leave();
+    await vi.waitFor(async () => expect(await trashed()).toContain(`${before} two three four`));
+    const { noteId: restored } = await inAccount(() =>
+      restoreNoteFromTrash(getNoteTrashRoot() ?? '', noteId),
+    );
+    noteId = restored;
+  }
+});
+
+test('words that come after a channel was closed are in the history of their text', async () => {
+  const window = await join();
+  const id = (await storedRow())?.id as string;
+  await library.store.execute("UPDATE lecture_notes SET channel_id = 'closed' WHERE id = ?", [noteId]);
+  window.type(' late');
+  await window.leave();
+  await vi.waitFor(async () =>
+    expect(JSON.stringify(await inAccount(() => readNoteContentHistory(id)))).toContain('one late'),
+  );
 });
 
 test('a whole text from outside leaves alone what somebody types meanwhile', async () => {

@@ -3,8 +3,10 @@ import { runForNoPage, sendToMainWindow } from '#bridge/server/events.ts';
 import { assertNoteWorkNotReserved } from '#main/accounts/stores/transfer-reservations.ts';
 import { assertNoteAccessible } from '#main/database/access-filters.ts';
 import { type AccountOperationContext, runWithAccountOperation } from '#main/database/operation-context.ts';
+import { captureDataStore } from '#main/database/store/swappable-data-store.ts';
 import { recordOverwrittenNoteContent } from '#main/notes/components/content-history.ts';
 import { readNoteBody } from '#main/notes/components/note-body.ts';
+import { keepLastWords } from '#main/notes/trash/note-trash.ts';
 import { captureErrorOncePerWindow } from '#main/telemetry/error-reports.ts';
 import { CodedError, failureDetails, hasCode } from '#shared/coded-error.ts';
 import type {
@@ -101,7 +103,12 @@ export class MeetingNotesService implements SessionOwner {
     update: Uint8Array,
     sessionId?: string | null,
   ): Promise<MeetingNotesCollabAck | null> {
-    const session = await this.openForWriting(noteId);
+    const session = await this.openForWriting(noteId).catch((error) => {
+      // Whoever was still writing when the note went: the trash gets that, too.
+      const open = isNoteGone(error) && this.sessions.get(noteId);
+      if (!open) throw error;
+      return open;
+    });
     if (sessionId && sessionId !== session.collab.id) return null;
     return session.applyRendererUpdate(senderId, update);
   }
@@ -172,9 +179,14 @@ export class MeetingNotesService implements SessionOwner {
   async store(noteId: string, content: RichTextValue, document?: StoredDocument): Promise<string> {
     const text = serializeStoredRichText(content);
     const updatedAt = await this.#run(async () => {
-      await assertNoteAccessible(noteId);
-      // Nobody else writes into notes that belong to no account.
-      return writeStoredBody(noteId, text, this.accountContext && document);
+      try {
+        await assertNoteAccessible(noteId);
+        // Nobody else writes into notes that belong to no account.
+        return await writeStoredBody(noteId, text, this.accountContext && document);
+      } catch (error) {
+        if (isNoteGone(error)) await keepLastWords(captureDataStore(), noteId, text);
+        throw error;
+      }
     });
     if (updatedAt) this.tellMainWindow('meetingNotes:saved', { noteId, updatedAt });
     return text;
@@ -263,7 +275,7 @@ export class MeetingNotesService implements SessionOwner {
     } catch (error) {
       if (isNoteGone(error)) {
         session.abortController?.abort();
-        session.saver.pause();
+        await session.saver.flush().catch(() => {});
         return;
       }
       console.error(

@@ -14,13 +14,18 @@ import {
 } from '#main/database/store/sql.ts';
 import { replaceFile } from '#main/foundation/files/replace-file.ts';
 import { copyToDisk } from '#platform/machine/disk.ts';
+import { findDisplayComponentByType, type OrderedComponent } from '#shared/notes/component-order.ts';
 import { readableEditorMediaReferenceIds } from '#shared/notes/editor-media.ts';
 import { isNoteEmptyForCleanup } from '#shared/notes/empty-note.ts';
+import { NOTE_MEMO_COMPONENT_TYPE } from '#shared/notes/note-memo.ts';
+import { type OverwrittenComponent, recordDeletedNoteContent } from '../components/content-history.ts';
 import { DELETED_TOGETHER_SECONDS, TRASH_PURGE_INTERVAL_MS } from '../constants.ts';
 import { findImageOriginal } from '../files/image-originals.ts';
 import {
+  getNoteTrashRoot,
   type NoteTrashEntry,
   purgeExpiredNoteTrash,
+  readTrashEntry,
   type TrashedFile,
   type TrashedRows,
   trashEntryFile,
@@ -34,6 +39,9 @@ interface Extent {
   /** Which of its components; all when absent. */
   readonly components?: SqlFragment;
 }
+
+/** By entry. Two copies of one note at once would take each other's files away. */
+const captures = new Map<string, Promise<void>>();
 
 /** The note whatever its state, with what lives or was deleted together with it. Null when there is no such row. */
 export async function readNoteRows(
@@ -89,14 +97,35 @@ export async function captureNoteToTrash(
   store: DataStore,
   trashRoot: string,
   noteId: string,
-  options: Extent = {},
+  options: Extent & LastWords = {},
 ): Promise<void> {
   const entryFile = trashEntryFile(trashRoot, noteId);
-  const rows = await readNoteRows(store, noteId, options);
+  const earlier = captures.get(entryFile);
+  const capture = (async () => {
+    await earlier?.catch(() => {});
+    await copyNote(store, trashRoot, noteId, options);
+  })();
+  captures.set(entryFile, capture);
+  try {
+    await capture;
+  } finally {
+    if (captures.get(entryFile) === capture) captures.delete(entryFile);
+  }
+}
+
+async function copyNote(
+  store: DataStore,
+  trashRoot: string,
+  noteId: string,
+  { text, ...extent }: Extent & LastWords,
+): Promise<void> {
+  const entryFile = trashEntryFile(trashRoot, noteId);
+  const rows = await readNoteRows(store, noteId, extent);
   if (!rows) return;
   // The copy of a note that lives was left by a deletion that didn't finish; text was written since.
   const isDeleted = rows.lecture_notes[0]?.deleted_at !== null;
   if (isDeleted && existsSync(entryFile)) return;
+  if (text !== undefined) Object.assign(bodyOf(rows) ?? {}, { content_text: text });
   const components = rows.note_components as { component_type: string; content_text: string | null }[] &
     SqlRow[];
   if (rows.chat_sessions.length === 0 && isNoteEmptyForCleanup(components)) return;
@@ -118,6 +147,37 @@ export async function captureNoteToTrash(
     await mkdir(folder, { recursive: true, mode: 0o700 });
     writeEntry([]);
   }
+}
+
+interface LastWords {
+  /** What the note's body says now, when the store hasn't got that any more. */
+  readonly text?: string;
+}
+
+const bodyOf = ({ note_components }: TrashedRows): SqlRow | undefined =>
+  findDisplayComponentByType<SqlRow & OrderedComponent>(note_components, NOTE_MEMO_COMPONENT_TYPE);
+
+/**
+ * Somebody was writing while the note was deleted, here or by a colleague. What was typed until the page closed comes too late
+ * for the store, and mostly for the copy in the trash. A note that only left the account's sight has no copy: there the
+ * text's history keeps it.
+ */
+export async function keepLastWords(store: DataStore, noteId: string, text: string): Promise<void> {
+  const rows = await readNoteRows(store, noteId);
+  const body = rows && bodyOf(rows);
+  if (!body || body.content_text === text) return;
+  const trashRoot = getNoteTrashRoot();
+  if (!trashRoot || rows.lecture_notes[0]?.deleted_at === null) {
+    const { id, note_id, component_type } = body as unknown as OverwrittenComponent;
+    await recordDeletedNoteContent({ id, note_id, component_type, content_text: text });
+    return;
+  }
+  await captureNoteToTrash(store, trashRoot, noteId, { text });
+  const entry = await readTrashEntry(trashRoot, noteId);
+  const copy = entry && bodyOf(entry.rows);
+  if (!copy || copy.content_text === text) return;
+  copy.content_text = text;
+  replaceFile(trashEntryFile(trashRoot, noteId), JSON.stringify(entry));
 }
 
 /** Inodes; they name nothing once the note is restored. */
