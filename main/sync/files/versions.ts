@@ -1,5 +1,5 @@
 import type { DataStore } from '#main/database/store/data-store.ts';
-import { readFirst, sql, write } from '#main/database/store/sql.ts';
+import { rawSql, readFirst, sql, write } from '#main/database/store/sql.ts';
 import { buildLocalSyncBlobR2Key } from '#main/foundation/records/blob-keys.ts';
 
 /** What tells the bytes of a file from those that it had before. Large files are known by their size alone. */
@@ -9,23 +9,22 @@ export interface FileVersion {
   readonly size: number | null;
 }
 
-/**
- * The bytes of each file that were last the same here and in the cloud. When the two differ, this tells on which side
- * something was changed: the file's record alone can't, since every change here is written down there.
- */
-export const FILE_VERSIONS_TABLE = `CREATE TABLE IF NOT EXISTS desktop_sync_file_versions (
+const versionsTable = (name: string) => `CREATE TABLE IF NOT EXISTS ${name} (
   file_ref_id TEXT PRIMARY KEY REFERENCES file_refs(id) ON UPDATE CASCADE ON DELETE CASCADE,
   content_hash TEXT, size_bytes INTEGER
 )`;
 
 /**
+ * The bytes of each file that were last the same here and in the cloud. When the two differ, this tells on which side
+ * something was changed: the file's record alone can't, since every change here is written down there.
+ */
+export const FILE_VERSIONS_TABLE = versionsTable('desktop_sync_file_versions');
+
+/**
  * The bytes of each recording as they came from elsewhere. While they are the same, nothing in it was recorded on this device,
  * and it isn't this device that has to keep its sound.
  */
-export const FETCHED_RECORDINGS_TABLE = `CREATE TABLE IF NOT EXISTS desktop_sync_fetched_recordings (
-  file_ref_id TEXT PRIMARY KEY REFERENCES file_refs(id) ON UPDATE CASCADE ON DELETE CASCADE,
-  content_hash TEXT, size_bytes INTEGER
-)`;
+export const FETCHED_RECORDINGS_TABLE = versionsTable('desktop_sync_fetched_recordings');
 
 /**
  * The cloud has refused what this device says of a file, since another one was quicker: what was sent isn't there, and the
@@ -38,29 +37,18 @@ export const REFUSED_FILE_TRIGGER = `CREATE TEMP TRIGGER refused_file AFTER INSE
     DELETE FROM desktop_sync_unapplied_writes WHERE id = NEW.id;
   END`;
 
-export async function keepSyncedVersion(
-  store: DataStore,
-  fileRefId: string,
-  { hash, size }: FileVersion,
-): Promise<void> {
-  await write(
-    store,
-    sql`INSERT OR REPLACE INTO desktop_sync_file_versions (file_ref_id, content_hash, size_bytes)
-      VALUES (${fileRefId}, ${hash}, ${size})`,
-  );
-}
+const keepVersionIn =
+  (table: string) =>
+  async (store: DataStore, fileRefId: string, { hash, size }: FileVersion): Promise<void> => {
+    await write(
+      store,
+      sql`INSERT OR REPLACE INTO ${rawSql(table)} (file_ref_id, content_hash, size_bytes)
+        VALUES (${fileRefId}, ${hash}, ${size})`,
+    );
+  };
 
-export async function keepFetchedVersion(
-  store: DataStore,
-  fileRefId: string,
-  { hash, size }: FileVersion,
-): Promise<void> {
-  await write(
-    store,
-    sql`INSERT OR REPLACE INTO desktop_sync_fetched_recordings (file_ref_id, content_hash, size_bytes)
-      VALUES (${fileRefId}, ${hash}, ${size})`,
-  );
-}
+export const keepSyncedVersion = keepVersionIn('desktop_sync_file_versions');
+export const keepFetchedVersion = keepVersionIn('desktop_sync_fetched_recordings');
 
 /** Also false of what an earlier Orvo has fetched. */
 export async function isAsFetched(store: DataStore, fileRefId: string, now: FileVersion): Promise<boolean> {
