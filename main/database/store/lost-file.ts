@@ -14,22 +14,25 @@ import type { SqliteDataStore } from './sqlite-data-store.ts';
 
 const CHECK_MS = 5000;
 const ALL_PAGES = 2 ** 31 - 1;
+/** Times as long as the last one took. */
+const BETWEEN_COPIES = 20;
 
 type FileId = { readonly dev: bigint; readonly ino: bigint };
 
-export const fileIdOf = (path: string): FileId | undefined =>
+const fileIdOf = (path: string): FileId | undefined =>
   statSync(path, { bigint: true, throwIfNoEntry: false });
 
 const isSame = (one: FileId, other: FileId | undefined) => one.ino === other?.ino && one.dev === other.dev;
 
 /**
  * Writes the notes of an open connection anew when their file is gone, and answers where; null when it is there. Where
- * another file has taken its place, that one stays, and the notes lie among their copies.
+ * another file has taken its place, that one stays, and the notes lie among their copies. An earlier answer is no such file.
  */
-export async function bringBackLostFile(
+async function bringBackLostFile(
   { dbPath, backupDir }: NotesPlace,
   own: FileId,
   connection: DatabaseSync,
+  earlier?: FileId,
 ): Promise<string | null> {
   if (isSame(own, fileIdOf(dbPath)) || isAway(dbPath, own.dev)) return null;
   console.error('[Database] The file of the notes is gone, or another one:', dbPath);
@@ -42,7 +45,8 @@ export async function bringBackLostFile(
     removeDatabaseFiles(copy);
     throw error;
   }
-  const isTaken = fileIdOf(dbPath) !== undefined;
+  const inPlace = fileIdOf(dbPath);
+  const isTaken = inPlace !== undefined && !(earlier && isSame(earlier, inPlace));
   if (!isTaken) {
     // Left beside the new file, the old log would be played into it.
     removeCompanions(dbPath);
@@ -61,6 +65,15 @@ function isAway(path: string, device: bigint): boolean {
   return folder === path || isAway(folder, device);
 }
 
+function isLost(path: string, own: FileId | undefined): own is FileId {
+  try {
+    return own !== undefined && !isSame(own, fileIdOf(path));
+  } catch {
+    // A disk that doesn't answer may come back with all that is on it.
+    return false;
+  }
+}
+
 /** Lets the notes of a store go on in a new file when theirs is lost. The answer ends this, after a last look. */
 export function keepNotesFile(
   place: NotesPlace,
@@ -69,17 +82,9 @@ export function keepNotesFile(
 ): () => Promise<void> {
   let path = place.dbPath;
   let own = fileIdOf(path);
-  const isLost = () => {
-    try {
-      return own !== undefined && !isSame(own, fileIdOf(path));
-    } catch {
-      // A disk that doesn't answer may come back with all that is on it.
-      return false;
-    }
-  };
 
   async function goOnElsewhere(): Promise<void> {
-    if (!own || !isLost()) return;
+    if (!isLost(path, own)) return;
     const found = await bringBackLostFile(place, own, connection.get());
     if (!found) return;
     const lost = connection.get();
@@ -95,7 +100,51 @@ export function keepNotesFile(
       .whileNobodyWrites(goOnElsewhere)
       .catch((error) => console.error('[Database] The notes can’t be written anew:', error));
   const timer = setInterval(() => {
-    if (isLost()) void look();
+    if (isLost(path, own)) void look();
+  }, CHECK_MS).unref();
+  return () => {
+    clearInterval(timer);
+    return look();
+  };
+}
+
+/**
+ * The same for connections that can't change to another file: a lost one is written anew, and again after each change, so
+ * that a crash takes no more than the last moments. Never fails.
+ */
+export function copyLostNotes(
+  place: NotesPlace,
+  connection: DatabaseSync,
+  lastWriteAt: () => number,
+): () => Promise<void> {
+  const { dbPath } = place;
+  const own = fileIdOf(dbPath);
+  let copy: { path: string; id: FileId | undefined; startedAt: number; tookMs: number } | undefined;
+  let copying = Promise.resolve();
+
+  async function copyNotes(): Promise<void> {
+    if (!isLost(dbPath, own)) return;
+    const startedAt = Date.now();
+    const path = await bringBackLostFile(place, own, connection, copy?.id);
+    if (!path) return;
+    // Where another file lies in its place there would soon be hundreds of them.
+    if (copy && copy.path !== dbPath && copy.path !== path) removeDatabaseFiles(copy.path);
+    copy = { path, id: fileIdOf(path), startedAt, tookMs: Date.now() - startedAt };
+  }
+  const look = () => {
+    copying = copying
+      .then(copyNotes)
+      .catch((error) => console.error('[Database] The notes can’t be written anew:', error));
+    return copying;
+  };
+  const isOld = () => {
+    if (!copy || isLost(copy.path, copy.id)) return true;
+    // Reading stands still meanwhile.
+    const isDue = Date.now() - copy.startedAt > BETWEEN_COPIES * copy.tookMs;
+    return isDue && lastWriteAt() >= copy.startedAt;
+  };
+  const timer = setInterval(() => {
+    if (isLost(dbPath, own) && isOld()) void look();
   }, CHECK_MS).unref();
   return () => {
     clearInterval(timer);

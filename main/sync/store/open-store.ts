@@ -6,7 +6,7 @@ import { accountNotesPlace } from '#main/database/account-database.ts';
 import { isUpToDate, markUpToDate } from '#main/database/schema/schema-stamp.ts';
 import { connectDatabase } from '#main/database/store/connection.ts';
 import type { DataStore } from '#main/database/store/data-store.ts';
-import { bringBackLostFile, fileIdOf } from '#main/database/store/lost-file.ts';
+import { copyLostNotes } from '#main/database/store/lost-file.ts';
 import type { SyncTableName } from '#main/foundation/records/table-definitions.ts';
 import { networkThatEndsSilence } from '#platform/network/system-network.ts';
 import { SYNC_SILENCE_MS } from '../constants.ts';
@@ -101,7 +101,7 @@ export async function openDesktopSyncStore(options: StoreOptions): Promise<Deskt
   }
 
   const dataStore = new PowerSyncDataStore(database, reader, owner);
-  const file = fileIdOf(storePath);
+  const endCopying = copyLostNotes(accountNotesPlace(storePath), reader, () => dataStore.lastWriteAt);
   return {
     storePath,
     database,
@@ -121,11 +121,7 @@ export async function openDesktopSyncStore(options: StoreOptions): Promise<Deskt
     },
     async close() {
       await dataStore.writesSettled();
-      if (file) {
-        await bringBackLostFile(accountNotesPlace(storePath), file, reader).catch((error) =>
-          console.error('[DesktopSync] The notes can’t be written anew:', error),
-        );
-      }
+      await endCopying();
       dataStore.close();
       await database.close();
       reader.close();

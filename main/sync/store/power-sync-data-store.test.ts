@@ -1,7 +1,8 @@
-import { mkdtempSync, rmSync } from 'node:fs';
+import { copyFileSync, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { DatabaseSync } from 'node:sqlite';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { askingPage, runForPage } from '#bridge/server/events.ts';
 import { onStoreChange } from '#main/database/store/store-changes.ts';
 import { type DesktopSyncStore, openDesktopSyncStore } from './open-store.ts';
@@ -53,18 +54,37 @@ test('a transaction is whole, sees itself, and takes in nothing that was only st
   expect(await folders()).toEqual(['a', 'late']);
 });
 
-test('a file that is deleted while it is open is written anew at the end', async () => {
+test('a file that is deleted while it is open is written anew: for a crash, and at the end', async () => {
+  const { storePath } = opened;
+  const openAgain = async () => {
+    await opened.close();
+    opened = await openDesktopSyncStore({
+      storePath,
+      backendFingerprint: null,
+      owner: { accountId: 'ann' },
+    });
+    store = opened.dataStore;
+  };
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
+  await openAgain();
   await addFolder('before');
-  for (const suffix of ['', '-wal', '-shm']) rmSync(opened.storePath + suffix);
-  await addFolder('without');
-  await opened.close();
-  opened = await openDesktopSyncStore({
-    storePath: opened.storePath,
-    backendFingerprint: null,
-    owner: { accountId: 'ann' },
-  });
-  store = opened.dataStore;
-  expect(await folders()).toEqual(['before', 'without']);
+  for (const suffix of ['', '-wal', '-shm']) rmSync(storePath + suffix);
+  const left = `${storePath}.left`;
+  for (const id of ['then', 'without']) {
+    await addFolder(id);
+    await vi.waitFor(() => {
+      vi.advanceTimersByTime(5000);
+      copyFileSync(storePath, left);
+      const crashed = new DatabaseSync(left);
+      const found = crashed.prepare('SELECT id FROM folders WHERE id = ?').get(id);
+      crashed.close();
+      expect(found).toEqual({ id });
+    }, 20_000);
+  }
+  vi.useRealTimers();
+  await addFolder('x last');
+  await openAgain();
+  expect(await folders()).toEqual(['before', 'then', 'without', 'x last']);
 });
 
 test('a change names its notes, and the window that asked for it', async () => {
