@@ -14,8 +14,8 @@ import { ensureRecordingComponent, findAppendTarget, recordedElsewhereMs } from 
 export type RecordingSaveOutcome =
   /** The file is whole and belongs to the note. */
   | { status: 'saved'; recording: RecordingFileResult }
-  /** The file holds what could be written. */
-  | { status: 'failed'; error: Error }
+  /** The file holds what could be written; without `recording` there is none. */
+  | { status: 'failed'; error: Error; recording?: RecordingFileResult }
   /** There was nothing to save, or the recording was cancelled and undone. */
   | { status: 'not_recording' };
 
@@ -240,7 +240,7 @@ export class RecordingArtifactService {
           '[RecordingArtifactService] Recording closed after a partial write failure:',
           writeError,
         );
-        return { status: 'failed', error: writeError };
+        return { status: 'failed', error: writeError, recording };
       }
       if (recording.isPartial) {
         const error = new Error('Audio encoder did not finalize cleanly');
@@ -248,7 +248,7 @@ export class RecordingArtifactService {
           '[RecordingArtifactService] Recording preserved after incomplete encoder finalization:',
           error,
         );
-        return { status: 'failed', error };
+        return { status: 'failed', error, recording };
       }
       if (!isLinked) {
         return { status: 'failed', error: new Error('Recording file could not be linked to note') };

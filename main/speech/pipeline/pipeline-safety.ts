@@ -163,7 +163,9 @@ export function markSttSessionAppQuit(): void {
   if (left) write('sttSessionInFlight', { ...left, appQuit: true });
 }
 
-export function clearSttSessionSentinel(): void {
+/** With an id only what that session has left: another one may have begun. */
+export function clearSttSessionSentinel(sessionId?: string): void {
+  if (sessionId !== undefined && read('sttSessionInFlight')?.sessionId !== sessionId) return;
   write('sttSessionInFlight', null);
 }
 

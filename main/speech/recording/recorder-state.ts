@@ -21,7 +21,11 @@ import {
 import { classifyBackgroundTranscriptionError } from '#shared/recording/transcription-failure.ts';
 import { findCloudTranscriptionErrorCode } from '#shared/recording/transcription-job-error.ts';
 import type { TranscriptionMode } from '#shared/recording/transcription-settings.ts';
-import { clearSttSessionSentinel, setSttSessionSentinel } from '../pipeline/pipeline-safety.ts';
+import {
+  clearSttSessionSentinel,
+  markSttSessionAppQuit,
+  setSttSessionSentinel,
+} from '../pipeline/pipeline-safety.ts';
 import { getPipelineService } from '../pipeline/pipeline-service.ts';
 import { resolveCloudTranscriptionProvider } from '../transcription-mode.ts';
 import { waitForOptionalStopStep } from './bounded-steps.ts';
@@ -199,7 +203,9 @@ export class RecorderState {
     endMs: number,
   ): Promise<UntranscribedGap | null> {
     const recording = this.#writeGap(session, startMs, endMs);
-    return (await waitForOptionalStopStep('Transcript gap record', recording)) ?? null;
+    const gap = await waitForOptionalStopStep('Transcript gap record', recording);
+    if (gap === undefined) session.hasWordsLeft = true;
+    return gap ?? null;
   }
 
   /** What follows the last line in the note. Fails where it can't be saved. */
@@ -305,7 +311,8 @@ export class RecorderState {
       },
     });
     setSttCrashContext(null);
-    clearSttSessionSentinel();
+    if (session.hasWordsLeft) markSttSessionAppQuit();
+    else clearSttSessionSentinel();
   }
 }
 

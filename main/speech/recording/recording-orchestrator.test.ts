@@ -2,6 +2,7 @@ import { existsSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { safeBroadcast } from '#bridge/server/events.ts';
+import { RecordingArtifactService } from '#main/audio/files/recording-artifacts.ts';
 import { acquireNoteWork } from '#main/database/note-work.ts';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
 import { NoteComponentsRepository } from '#main/notes/components/note-components-repository.ts';
@@ -178,6 +179,9 @@ test.each([
     const isSaved = (await texts()).length > 0;
     expect(await listTranscriptGaps()).toHaveLength(isSaved || pages === 0 ? 0 : 1);
     expect(called('onRecordingEnded')).toEqual([['note', { isComplete: isSaved, addedText: isSaved }]]);
+    // If Orvo ended now, the next start would look for them in the sound.
+    const left = () => settingsStorage.getAll('pipelineSafety').sttSessionInFlight;
+    expect(left()?.noteId).toBe(isSaved ? undefined : 'note');
     database.exec('PRAGMA max_page_count = 1000000');
     await vi.waitFor(async () => expect(await texts()).toEqual([text]));
     await vi.waitFor(() =>
@@ -185,6 +189,7 @@ test.each([
     );
     expect(await listTranscriptGaps()).toEqual([]);
     expect(called('fillTranscriptGapAtStop')).toEqual([]);
+    expect(left()).toBe(null);
   },
 );
 
@@ -201,6 +206,22 @@ test('what a dead recogniser has left is noted down once the disk has room', asy
   const [gap] = await listTranscriptGaps();
   await vi.waitFor(() => expect(called('fillTranscriptGapAtStop')).toEqual([[gap?.id]]));
   expect(called('onRecordingEnded')).toEqual([['note', { isComplete: false, addedText: false }]]);
+});
+
+test('what is missing at the end is noted down also where the file has only a part of the sound', async () => {
+  const { stopRecording } = RecordingArtifactService.prototype;
+  const stopping = vi.spyOn(RecordingArtifactService.prototype, 'stopRecording');
+  onTestFinished(() => stopping.mockRestore());
+  stopping.mockImplementation(async function (this: RecordingArtifactService) {
+    const outcome = await stopRecording.call(this);
+    return outcome.status === 'saved' ? { ...outcome, status: 'failed', error: new Error('full') } : outcome;
+  });
+  await start();
+  await run.speak(3);
+  run.recogniser.final = Promise.reject(new Error('gone'));
+  run.recogniser.final.catch(() => {});
+  await run.recorder.stopSession();
+  expect(await listTranscriptGaps()).toMatchObject([{ startMs: 0 }]);
 });
 
 test('a recogniser that can’t be loaded pauses the transcript from the beginning', async () => {

@@ -1,5 +1,7 @@
 import type { RecordingStartConfig } from '#bridge/contract/transcription.ts';
 import { runForNoPage } from '#bridge/server/events.ts';
+import { saveLater } from '#main/database/save-later.ts';
+import { isDiskFull } from '#main/foundation/files/disk-full.ts';
 import { settleWithTimeout } from '#main/foundation/time-limit.ts';
 import type {
   RecordingMode,
@@ -109,11 +111,17 @@ export class RecordingOrchestrator {
 
   /** Takes care of what the last run was recording when it was killed. Never fails. */
   async recover(killed: SttSessionSentinel, runInAccount: RunInAccount): Promise<void> {
+    const look = async () => {
+      const gapId = await recordGapOfKilledRecording(killed);
+      if (gapId) this.#state.needs.fillTranscriptGapAtStop(gapId);
+    };
     try {
-      await runInAccount(killed.accountId ?? null, async () => {
-        const gapId = await recordGapOfKilledRecording(killed);
-        if (gapId) this.#state.needs.fillTranscriptGapAtStop(gapId);
-      });
+      await runInAccount(killed.accountId ?? null, () =>
+        look().catch((error) => {
+          if (!isDiskFull(error)) throw error;
+          void saveLater('The gap of a killed recording', look);
+        }),
+      );
     } catch (error) {
       console.error('[Orchestrator] A killed recording could not be looked at:', error);
     }

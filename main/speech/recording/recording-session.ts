@@ -69,6 +69,8 @@ export class RecordingSession {
   pause: TranscriptionPause | null = null;
   /** All that was said stands in the note. */
   isFinalTranscriptSaved = false;
+  /** Words are missing in the note, and nothing there says so yet: a full disk took neither. The next start has to look. */
+  hasWordsLeft = false;
   hasReportedRecordingFailure = false;
   hasReportedTranscriptionFailure = false;
 

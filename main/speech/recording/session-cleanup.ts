@@ -155,11 +155,12 @@ export class SessionCleanup {
     try {
       session.savedFile ??= recorder.artifacts.stopRecording();
       const outcome = await session.savedFile;
-      if (outcome.status === 'failed') throw outcome.error;
-      if (outcome.status === 'saved') {
-        await takeSoundAlong(session, outcome.recording);
-        recorder.forceCleanupGap = await recorder.recordUntranscribedGap(session, outcome.recording);
+      const recording = outcome.status === 'not_recording' ? undefined : outcome.recording;
+      if (recording) {
+        await takeSoundAlong(session, recording);
+        recorder.forceCleanupGap = await recorder.recordUntranscribedGap(session, recording);
       }
+      if (outcome.status === 'failed') throw outcome.error;
       progress.audio = 'succeeded';
     } catch (error) {
       progress.audio = 'failed';

@@ -8,6 +8,7 @@ import { trackEvent } from '#main/telemetry/analytics.ts';
 import type { RecordingSessionResult } from '#shared/recording/recording-status.ts';
 import { parseTranscriptComponentMetadata } from '#shared/transcript/speaker-settings.ts';
 import type { EngineResult, PipelineEngine } from '../pipeline/engines.ts';
+import { clearSttSessionSentinel } from '../pipeline/pipeline-safety.ts';
 import { getPipelineService } from '../pipeline/pipeline-service.ts';
 import { isExclamationOnly } from '../pipeline/segments.ts';
 import { findKnownSpeakers } from '../speakers/known-speakers.ts';
@@ -170,23 +171,26 @@ export class SessionStop {
     }
     const outcome = await waitForStopStep(session.blockers, 'Recording file', session.savedFile);
     if (outcome.status === 'failed') recorder.tellPersistenceFailed(session, outcome.error);
-    if (outcome.status !== 'saved') return;
-    await takeSoundAlong(session, outcome.recording).catch((error) =>
-      recorder.tellPersistenceFailed(session, error),
-    );
-    if (session.hasReportedRecordingFailure) safeBroadcast('diarization:diarizationError', null);
+    // A full disk has cut it short: what was said until then can be written down.
+    const recording = outcome.status === 'not_recording' ? undefined : outcome.recording;
+    if (!recording) return;
+    await takeSoundAlong(session, recording).catch((error) => recorder.tellPersistenceFailed(session, error));
+    if (outcome.status === 'saved' && session.hasReportedRecordingFailure) {
+      safeBroadcast('diarization:diarizationError', null);
+    }
     const unheard = (result?.gaps ?? []).map(({ start, end }) =>
       recorder.recordGap(session, start + session.appendOffsetMs, end + session.appendOffsetMs),
     );
-    this.#soundEndMs = Math.round(outcome.recording.duration * 1000);
-    this.#rest = await recorder.recordUntranscribedGap(session, outcome.recording);
+    this.#soundEndMs = Math.round(recording.duration * 1000);
+    this.#rest = await recorder.recordUntranscribedGap(session, recording);
     const gaps = [this.#rest, ...(await Promise.all(unheard))];
     this.#gaps = gaps.filter((gap) => gap !== null);
   }
 
   /** A full disk may have taken nothing of the last lines, though perhaps the place where they are missing. */
   async #saveRest(): Promise<void> {
-    const { transcript, isFinalTranscriptSaved } = this.#session;
+    const session = this.#session;
+    const { transcript, isFinalTranscriptSaved } = session;
     const rest = this.#rest;
     if (!transcript || isFinalTranscriptSaved || (rest && !this.#hasLastWord)) return;
     const save = async () => {
@@ -196,7 +200,11 @@ export class SessionStop {
       const missing = await this.#recorder.writeRestGap(this.#session, this.#soundEndMs);
       if (missing) this.#gaps = [missing];
     };
-    await save().catch(() => {
+    const isSaved = () => {
+      session.hasWordsLeft = false;
+    };
+    await save().then(isSaved, () => {
+      session.hasWordsLeft = true;
       this.#savingRest = saveLater('The end of a transcript', save);
     });
     // Nobody has to hear it once more.
@@ -244,7 +252,8 @@ export class SessionStop {
 
   /** Summaries and automations would else never come, or know only the first half. */
   async #endLater(): Promise<void> {
-    const { noteId, transcript } = this.#session;
+    const { noteId, transcript, identity } = this.#session;
+    if (identity) clearSttSessionSentinel(identity.id);
     if (!this.#hasLastWord)
       for (const gap of this.#gaps) this.#recorder.needs.fillTranscriptGapAtStop(gap.id);
     // A recording that goes on in the note tells at its own end.
