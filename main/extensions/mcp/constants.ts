@@ -7,6 +7,8 @@ export const REFRESH_TIMEOUT_MS = 180_000;
 export const TOOL_CALL_TIMEOUT_MS = 60_000;
 /** Before the first word of an answer. Well below the time after which a chat goes on without any server. */
 export const CHAT_CONNECT_TIMEOUT_MS = 10_000;
+/** Of that, for a server that the answer is connected to already: one that hangs is connected anew in the rest. */
+export const CHAT_RETURN_TIMEOUT_MS = 4_000;
 /** Nobody waits for a server to say goodbye. */
 export const GOODBYE_TIMEOUT_MS = 5_000;
 

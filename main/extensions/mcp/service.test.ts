@@ -178,6 +178,9 @@ test('an answer that goes on finds its servers as it has left them, until it is 
   await run(toolOf(await openChat(answer), server, 'crash'), {}).catch(() => {});
   await vi.waitFor(() => expect(running('--page')).toEqual([]));
   expect(await again()).toContain('No page is open');
+  // It still runs, but answers nothing any more.
+  await run(toolOf(await openChat(answer), server, 'hang'), {}).catch(() => {});
+  expect(await again()).toContain('No page is open');
   answer.abort();
   await vi.waitFor(() => expect(running('--page')).toEqual([]));
 

@@ -6,6 +6,7 @@ import { type Connection, type ConnectOptions, connect } from '../connections/cl
 import { isUnauthorized } from '../connections/refusals.ts';
 import {
   CHAT_CONNECT_TIMEOUT_MS,
+  CHAT_RETURN_TIMEOUT_MS,
   MAX_NAME_LENGTH,
   MAX_TOOL_DESCRIPTION_LENGTH,
   TOOL_CALL_TIMEOUT_MS,
@@ -112,8 +113,9 @@ async function reach(
   const { signal } = options;
   const earlier = connections.get(server.id);
   if (earlier && !earlier.life.aborted) {
+    const limit = AbortSignal.any([signal, AbortSignal.timeout(CHAT_RETURN_TIMEOUT_MS)]);
     try {
-      return { client: earlier.client, listed: await listTools(earlier.client, signal) };
+      return { client: earlier.client, listed: await listTools(earlier.client, limit) };
     } catch (error) {
       if (signal.aborted) throw error;
       earlier.close();
