@@ -143,13 +143,13 @@ function useAnswerNews(
   return t(waitsForApproval(last) ? 'actionStatusNeedsApproval' : 'answerFinished');
 }
 
-/** When each message was written, and when the question before it was. */
+/** When each message was written, and when the question before it was; what an answer has waited for the user is left out. */
 function useTurnTimes(messages: readonly ChatUiMessage[]) {
   return useMemo(() => {
     let askedAt: number | undefined;
     return messages.map(({ role, metadata }) => {
       const at = messageTime(metadata?.createdAt);
-      const time = { at, askedAt };
+      const time = { at, askedAt: askedAt && askedAt + (metadata?.waitedMs ?? 0) };
       if (role === 'user') askedAt = at;
       return time;
     });

@@ -39,8 +39,12 @@ export interface ChatMessageMetadata {
   modelId?: string;
   maxMode?: boolean;
   attachments?: NoteAttachment[];
+  /** Of an answer: how long it has stood still for the user's yes or no. */
+  waitedMs?: number;
   /** The answer was stopped, or broke off. */
   isAborted?: boolean;
+  /** The question got no answer, and nobody had stopped it. */
+  hasFailed?: boolean;
   /** Written by a version that kept only the text. */
   isLegacy?: boolean;
   /** The question asks to go on with this answer. */

@@ -19,6 +19,8 @@ export interface AnswerJob {
   save(answer: ChatUiMessage, status: MessageStatus, hasBegun: boolean): Promise<ChatUiMessage | null>;
   /** Stores what there is of it between two calls of the model: a crash would else take all of them away. */
   keep?(answer: ChatUiMessage): Promise<unknown>;
+  /** It has failed, and nothing of it was worth storing. */
+  onUnanswered(): Promise<void>;
   /** Nobody is there to read it any more. */
   onWindowGone(): void;
 }
@@ -44,7 +46,8 @@ export async function streamAnswer(job: AnswerJob): Promise<void> {
     originalMessages: continued ? [continued] : [],
     generateId: randomUUID,
     async execute({ writer }) {
-      writer.write({ type: 'start' });
+      const { waitedMs } = continued?.metadata ?? {};
+      writer.write({ type: 'start', ...(waitedMs && { messageMetadata: { waitedMs } }) });
       await job.write((chunk) => writer.write(chunk));
     },
     onError(error) {
@@ -96,6 +99,7 @@ export async function streamAnswer(job: AnswerJob): Promise<void> {
   };
   if (failure && !isStopped && !(failure.error instanceof AnswerCutShort)) {
     if (stored) events.chunk({ type: 'message-metadata', messageMetadata });
+    else await job.onUnanswered();
     console.error('[Chat] An answer failed:', failure.error);
     events.error(failure.error);
     return;

@@ -300,10 +300,11 @@ test('what was done after a yes is stored before the answer goes on', async () =
   });
   const part = { type: 'dynamic-tool', toolName: 'send', toolCallId: 'send', input: {} } as const;
   const approval = { id: 'approval' };
+  const ago = (seconds: number) => ({ createdAt: new Date(Date.now() - seconds * 1000).toISOString() });
   await chat.inNotes(async () => {
-    await addUiMessage(id, question('Send it'));
+    await addUiMessage(id, { ...question('Send it'), metadata: ago(3610) });
     const waiting: ChatUiMessage['parts'] = [{ ...part, state: 'approval-requested', approval }];
-    await addUiMessage(id, { id: 'a', role: 'assistant', parts: waiting });
+    await addUiMessage(id, { id: 'a', role: 'assistant', parts: waiting, metadata: ago(3600) });
   });
   const [asked, card] = await chat.messages(id);
   const yes = { ...part, state: 'approval-responded', approval: { ...approval, approved: true } } as const;
@@ -316,6 +317,11 @@ test('what was done after a yes is stored before the answer goes on', async () =
   expect(await chat.stream({ sessionId: id, messages }).ended).toBe('done');
   expect(stored).toMatchObject({ state: 'output-available', output: 'Sent' });
   expect(await shown(id)).toEqual(['Send it', 'It is on its way.']);
+  // The hour for which it waited was no work on it.
+  const [from, to] = (await chat.messages(id)).map(({ metadata }) => metadata);
+  const took = Date.parse(to?.createdAt ?? '') - Date.parse(from?.createdAt ?? '') - (to?.waitedMs ?? 0);
+  expect(took).toBeGreaterThanOrEqual(10_000);
+  expect(took).toBeLessThan(600_000);
   takeOut();
 });
 
@@ -398,6 +404,8 @@ test('a question that nobody has answered is asked with the next one', async () 
   const id = await chat.newChat();
   answer = modelRefusal(500, 'down');
   await chat.ask(id, 'One').ended;
+  // Nobody has stopped it: the next start has to say so.
+  expect((await chat.messages(id))[0]?.metadata?.hasFailed).toBe(true);
   answer = () => 'Yes.';
   await chat.ask(id, 'Two', { modelId: 'orvo/auto' }).ended;
   const roles = calls()

@@ -22,6 +22,7 @@ import {
   type ChatHistory,
   getUiHistory,
   isLastQuestion,
+  markUnanswered,
   replaceAnswer,
   replaceLastTurn,
 } from '../sessions/messages.ts';
@@ -63,9 +64,17 @@ export async function runTurn(request: TurnRequest): Promise<void> {
     ? takeUpAnswer(session, shown)
     : takeQuestion(session, shown, request));
   const whole = openAnswer(session.id, task.calls !== undefined);
-  const answer = choose();
-  const scope =
-    isScoped(ownScope) || session.note_id === null ? ownScope : await getNoteChatBoundary(session.note_id);
+  const onUnanswered = () =>
+    markUnanswered(session.id).catch((error) => console.error('[Chat] A failure was not stored:', error));
+  let answer: AnswerRoute;
+  let scope = ownScope;
+  try {
+    answer = choose();
+    if (!isScoped(ownScope) && session.note_id !== null) scope = await getNoteChatBoundary(session.note_id);
+  } catch (error) {
+    await onUnanswered();
+    throw error;
+  }
 
   const windowGone = new AbortController();
   const signal = AbortSignal.any([request.signal, windowGone.signal]);
@@ -120,6 +129,7 @@ export async function runTurn(request: TurnRequest): Promise<void> {
         return task.save(message, status, hasBegun);
       },
       keep: task.keep,
+      onUnanswered,
       // The user's own agents work to their end: what they do on this computer isn't half done then.
       onWindowGone: () => {
         if (!isOwnAgent(modelId)) windowGone.abort();
@@ -166,8 +176,7 @@ async function takeQuestion(
   history.messages.push(await addUiMessage(sessionId, question));
   let storedId: string | undefined;
   const save: AnswerJob['save'] = async (given, status) => {
-    // It was begun to be stored long before its end.
-    const answer = { ...given, metadata: { ...given.metadata, createdAt: new Date().toISOString() } };
+    const answer = endedNow(given);
     const stored = await (storedId
       ? replaceAnswer(sessionId, storedId, answer, status)
       : addUiMessage(sessionId, answer, status));
@@ -177,9 +186,15 @@ async function takeQuestion(
   return { history, save, keep: (answer) => save(answer, 'aborted', true) };
 }
 
+/** An answer is begun to be stored long before its end. */
+const endedNow = (answer: ChatUiMessage): ChatUiMessage => ({
+  ...answer,
+  metadata: { ...answer.metadata, createdAt: new Date().toISOString() },
+});
+
 /** Of what the window sends only what a user can put into a question. */
 function toQuestion({ id, metadata, parts }: ChatUiMessage): ChatUiMessage {
-  const { dbId: _, isAborted: __, isLegacy: ___, ...own } = metadata ?? {};
+  const { dbId: _, isAborted: __, isLegacy: ___, hasFailed: ____, ...own } = metadata ?? {};
   return {
     id,
     role: 'user',
@@ -194,13 +209,20 @@ async function takeUpAnswer({ id: sessionId }: ChatSession, shown: ChatUiMessage
   const calls = answerCalls(history.messages.at(-1), shown);
   if (!calls) throw new CodedError('chat_approval_outdated');
   const { id } = calls.message;
-  await replaceAnswer(sessionId, id, withoutOutcome(calls), 'aborted');
+  const message = withWaiting(calls.message);
+  await replaceAnswer(sessionId, id, withoutOutcome({ ...calls, message }), 'aborted');
   return {
     history: { ...history, messages: history.messages.slice(0, -1) },
-    calls,
-    // Its time stays: the user may have thought about the call for days, which was no work on the answer.
-    save: (answer, status) => replaceAnswer(sessionId, id, answer, status),
+    calls: { ...calls, message },
+    save: (answer, status) => replaceAnswer(sessionId, id, endedNow(answer), status),
   };
+}
+
+/** The user may have thought about the call for days, which was no work on the answer. */
+function withWaiting(answer: ChatUiMessage): ChatUiMessage {
+  const { createdAt = '', waitedMs = 0 } = answer.metadata ?? {};
+  const waited = Math.max(0, Date.now() - Date.parse(createdAt)) || 0;
+  return endedNow({ ...answer, metadata: { ...answer.metadata, waitedMs: waitedMs + waited } });
 }
 
 const isOwnAgent = (modelId: string) => isCodexModelId(modelId) || isClaudeModelId(modelId);

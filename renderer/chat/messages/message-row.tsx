@@ -72,8 +72,9 @@ function PendingAnswer({ isWiki }: { isWiki: boolean }) {
 }
 
 /** It was stopped, or failed, before its first word. */
-function NoAnswer({ actions, hasFailed, isReadonly }: MessageRowProps) {
+function NoAnswer({ message, actions, isReadonly, ...props }: MessageRowProps) {
   const { t } = useTranslation('chat');
+  const hasFailed = props.hasFailed || message.metadata?.hasFailed === true;
   return (
     <div className="flex items-center gap-1 text-muted-foreground text-sm">
       {t(hasFailed ? 'responseFailed' : 'responseStopped')}
