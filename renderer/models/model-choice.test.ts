@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { LOCAL_MODEL, type ModelDefinition } from '#shared/models/model-catalog.ts';
 import {
+  chooseInScope,
   findAwayModel,
   getDefaultSelectorModelId,
   resolveModelChoice,
@@ -46,4 +47,19 @@ test.each([
   expect(findAwayModel('claude/opus', { models: [], groupId: 'meeting_notes', connections: all })).toBe(
     undefined,
   );
+});
+
+test.each([
+  ['an agent that reaches beyond it', 'codex/gpt-5.5', 'orvo/vesk'],
+  ['the automatic model, which the better one replaces', 'orvo/auto', 'orvo/vesk'],
+  ['a server that is not started', 'custom/home', 'custom/home'],
+])('about a part of the notes: %s', (_, modelId, expected) => {
+  const preference = { modelId, defaultModelId: 'orvo/auto' };
+  const connections = { custom: true, codex: true, claude: true };
+  const offered = [auto, writer, vesk, model('codex/gpt-5.5')];
+  const chosen = chooseInScope(preference, offered, connections);
+  expect(chosen.modelId).toBe(expected);
+  // Whatever a selector would replace, it stores for all chats.
+  expect(resolveModelChoice(chosen.modelId, { ...chosen, isComplete: true })).toBe(expected);
+  expect(chooseInScope(preference, [], { ...connections, custom: false }).modelId).toBe('orvo/auto');
 });

@@ -81,6 +81,24 @@ export function resolveModelChoice(
   return getDefaultSelectorModelId(models, defaultModelId);
 }
 
+/**
+ * Among the models that may answer about a part of the notes. The choice is one of them already: what a selector has to
+ * replace it stores, for all chats.
+ */
+export function chooseInScope(
+  preference: { modelId: string; defaultModelId: string },
+  offered: readonly ModelDefinition[],
+  connections: OwnConnections,
+): { models: ModelDefinition[]; modelId: string; defaultModelId: string } {
+  const away = findAwayModel(preference.modelId, { models: offered, groupId: 'chat', connections });
+  const allowed = [...offered, ...(away ? [away] : [])].filter(({ id }) => !isConnectedModelId(id));
+  const models = withoutReplacedModels(allowed);
+  if (models.length === 0) return { models, modelId: AUTO_MODEL_ID, defaultModelId: AUTO_MODEL_ID };
+  const defaultModelId = resolveModelChoice(preference.defaultModelId, { models, isComplete: true });
+  const modelId = resolveModelChoice(preference.modelId, { models, defaultModelId, isComplete: true });
+  return { models, modelId, defaultModelId };
+}
+
 /** Orvo's own models, which the one on this device belongs to, then those of the user's other subscriptions. */
 export function groupModels(models: readonly ModelDefinition[]) {
   return {

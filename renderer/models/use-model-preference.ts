@@ -6,8 +6,14 @@ import { useModelCatalog } from './use-model-catalog.ts';
 export function useModelPreference(type: ModelPreferenceType) {
   const { getDefaultPreferenceModelId } = useModelCatalog();
   const defaultModelId = getDefaultPreferenceModelId(type);
-  const [{ modelId }, setPreference] = useSettingsStorage('modelPreferences', type, {
+  const [{ modelId }, setPreference, , isLoading] = useSettingsStorage('modelPreferences', type, {
     modelId: defaultModelId,
   });
-  return { modelId, defaultModelId, setModelId: (chosen: string) => setPreference({ modelId: chosen }) };
+  return {
+    modelId,
+    /** For a selector, which stores what it has to replace: until the choice is read, it would replace the default. */
+    selectedModelId: isLoading ? undefined : modelId,
+    defaultModelId,
+    setModelId: (chosen: string) => setPreference({ modelId: chosen }),
+  };
 }

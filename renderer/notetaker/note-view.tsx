@@ -141,13 +141,13 @@ function NotetakerPanel({
 }
 
 function NotetakerModelSelector() {
-  const { modelId, defaultModelId, setModelId } = useModelPreference('meetingNotes');
+  const { selectedModelId, defaultModelId, setModelId } = useModelPreference('meetingNotes');
   return (
     <ModelSelector
       variant="ghost"
       className="min-w-0 max-w-40 shrink rounded-full"
       groupId="meeting_notes"
-      selectedModelId={modelId}
+      selectedModelId={selectedModelId}
       defaultModelId={defaultModelId}
       onModelChange={setModelId}
     />

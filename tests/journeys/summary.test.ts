@@ -175,6 +175,15 @@ test('a model of the user’s own server stays chosen while the server is away',
   // A window that hears of both at once may hear of the model first, and take another one.
   program.store('modelPreferences', { summary: { modelId: 'custom/home-model' } });
   await program.start();
+  // As on a slow computer: which models there are is known before the choice is.
+  await program.page.evaluate(() => {
+    const { get } = window.api.storage;
+    const late = async (...asked: Parameters<typeof get>) => {
+      if (asked[0] === 'modelPreferences') await new Promise((done) => setTimeout(done, 1000));
+      return get(...asked);
+    };
+    Object.assign(window.api.storage, { get: late });
+  });
   await program.page.getByRole('treeitem', { name: 'Roots' }).click();
   await button('Summary options').click();
   await button('home-model').waitFor();

@@ -91,7 +91,7 @@ export function Composer({
           variant="ghost"
           className="ml-auto min-w-0 max-w-44"
           disabled={isAnswering}
-          selectedModelId={model.modelId}
+          selectedModelId={model.selectedModelId}
           defaultModelId={model.defaultModelId}
           onModelChange={model.setModelId}
           open={isModelMenuOpen}

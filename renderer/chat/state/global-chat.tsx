@@ -1,15 +1,18 @@
 import { createContext, type ReactNode, useContext } from 'react';
 import { useSettingsStorage } from '#renderer/foundation/settings/use-settings-storage.ts';
-import { isConnectedModelId } from '#renderer/models/model-choice.ts';
+import { chooseInScope } from '#renderer/models/model-choice.ts';
 import { useAiSettings } from '#renderer/models/quality-options.tsx';
 import { useModelCatalog } from '#renderer/models/use-model-catalog.ts';
 import { useModelPreference } from '#renderer/models/use-model-preference.ts';
+import { useOwnConnections } from '#renderer/models/use-own-connections.ts';
 import { getChatContextMode } from '#shared/chat/source-scope.ts';
-import { AUTO_MODEL_ID, isCodexModelId, type ModelDefinition } from '#shared/models/model-catalog.ts';
+import { isCodexModelId, type ModelDefinition } from '#shared/models/model-catalog.ts';
 import { type ChatScope, useChatList } from './chat-list.ts';
 
 interface ModelChoice {
   modelId: string;
+  /** For the selector; absent until it is known. */
+  selectedModelId: string | undefined;
   defaultModelId: string;
   /** Absent: every model may be chosen. */
   models?: readonly ModelDefinition[];
@@ -53,14 +56,10 @@ function useScopedChat(scope: ChatScope) {
 function useGeneralModel(isScoped: boolean): ModelChoice {
   const preference = useModelPreference('chat');
   const { getModelsForGroup } = useModelCatalog();
+  const connections = useOwnConnections();
   if (!isScoped) return preference;
-  const models = getModelsForGroup('chat').filter(({ id }) => !isConnectedModelId(id));
-  const has = (modelId: string) => models.some(({ id }) => id === modelId);
-  const defaultModelId = has(preference.defaultModelId)
-    ? preference.defaultModelId
-    : (models[0]?.id ?? AUTO_MODEL_ID);
-  const modelId = has(preference.modelId) ? preference.modelId : defaultModelId;
-  return { ...preference, models, defaultModelId, modelId };
+  const choice = chooseInScope(preference, getModelsForGroup('chat'), connections);
+  return { ...preference, ...choice, selectedModelId: choice.modelId };
 }
 
 /** The wiki is written and asked with Codex. */
@@ -71,5 +70,6 @@ function useWikiModel(): ModelChoice {
   const models = getModelsForGroup('chat').filter(({ id }) => isCodexModelId(id));
   const own = models.find(({ id }) => id === `codex/${ownModelId}`);
   const defaultModelId = own?.id ?? models[0]?.id ?? '';
-  return { models, defaultModelId, modelId: chosen ?? defaultModelId, setModelId };
+  const modelId = chosen ?? defaultModelId;
+  return { models, defaultModelId, modelId, selectedModelId: modelId, setModelId };
 }

@@ -12,7 +12,7 @@ import { SettingsRow } from '../settings-row.tsx';
 /** The model for what is done beside the notes, which may also be none. */
 export function ExtraModelRow() {
   const { t } = useTranslation('common');
-  const { modelId, defaultModelId, setModelId } = useModelPreference('extra');
+  const { selectedModelId, defaultModelId, setModelId } = useModelPreference('extra');
   const moreModels = useMemo<ModelDefinition[]>(
     () => [
       {
@@ -44,7 +44,7 @@ export function ExtraModelRow() {
       <ModelSelector
         groupId="extra_ai"
         moreModels={moreModels}
-        selectedModelId={modelId}
+        selectedModelId={selectedModelId}
         defaultModelId={defaultModelId}
         onModelChange={setModelId}
         contentProps={{ align: 'end' }}

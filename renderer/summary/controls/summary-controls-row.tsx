@@ -52,13 +52,13 @@ function InstructionToggle() {
 export function SummaryModelSelector(
   look: Pick<ComponentProps<typeof ModelSelector>, 'renderTrigger' | 'contentProps'>,
 ) {
-  const { modelId, defaultModelId, setModelId, isSummarizing, ...controls } = useSummaryControls();
+  const { selectedModelId, defaultModelId, setModelId, isSummarizing, ...controls } = useSummaryControls();
   return (
     <ModelSelector
       variant="ghost"
       className="min-w-0 max-w-52 shrink"
       disabled={isSummarizing}
-      selectedModelId={modelId}
+      selectedModelId={selectedModelId}
       defaultModelId={defaultModelId}
       onModelChange={setModelId}
       open={controls.isModelMenuOpen}
