@@ -41,7 +41,7 @@ export function NoteTitleBar({ noteId }: { noteId: string }) {
     setText(title);
     setNoteTitleOptimistic(noteId, title.trim() === '' ? '' : title);
   };
-  useFirstWords(noteId, { field, navigation, write, finish: () => void editing.finish() });
+  useFirstWords(noteId, { field, navigation, write, editing });
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: leaving a note ends the editing of its title
   useEffect(() => () => void editing.finish(), [editing, noteId]);

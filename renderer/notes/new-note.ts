@@ -1,4 +1,5 @@
 import { isEditableTarget } from '#renderer/foundation/keyboard/editable-target.ts';
+import type { AccountId } from '#renderer/foundation/navigation/location.ts';
 import { isInOverlay } from '#renderer/kit/return-focus.ts';
 
 /** The pointer gives the focus to whatever it passes in a menu that still fades. */
@@ -77,18 +78,24 @@ function takeFocus(field: HTMLElement): void {
   for (const event of events) window.removeEventListener(event, hush, { capture: true });
 }
 
-let newNote: { id: string; words: FirstWords } | undefined;
-
-/** The note was made just now: whoever opens it first puts the words and the caret into its title. */
-export function expectTitleOf(id: string, words: FirstWords): void {
-  newNote?.words.end();
-  newNote = { id, words };
+interface NewNote {
+  id: string;
+  accountId: AccountId;
+  words: FirstWords;
 }
 
-/** Answers only once for each note. */
-export function takeNewNote(id: string): FirstWords | undefined {
+let newNote: NewNote | undefined;
+
+/** The note was made just now: whoever opens it first puts the words and the caret into its title. */
+export function expectTitleOf(note: NewNote): void {
+  newNote?.words.end();
+  newNote = note;
+}
+
+/** Answers only once for each note; without an id the one that hasn't been opened yet. */
+export function takeNewNote(id = newNote?.id): NewNote | undefined {
   if (newNote?.id !== id) return undefined;
-  const { words } = newNote;
+  const taken = newNote;
   newNote = undefined;
-  return words;
+  return taken;
 }

@@ -43,7 +43,7 @@ export function useCreateNote(hookAccountId?: AccountId): {
       creation.catch(words.drop);
       const note = await creation;
       const open = () => {
-        expectTitleOf(note.id, words);
+        expectTitleOf({ id: note.id, accountId, words });
         selectNote(note.id, accountId);
       };
       // Which team space a note is in is known by the tree. Any other opens first, and at once, so that its text is

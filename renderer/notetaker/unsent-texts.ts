@@ -3,7 +3,6 @@ import { registerPendingSave } from '#renderer/documents/pending-saves.ts';
 import type { AccountId } from '#renderer/foundation/navigation/location.ts';
 import { getAccountDataApi } from '#renderer/foundation/reads/account-data.ts';
 import { hasCode } from '#shared/coded-error.ts';
-import { richTextValueToMarkdown } from '#shared/rich-text/markdown.ts';
 import type { RichTextValue } from '#shared/rich-text/value.ts';
 
 /**
@@ -33,31 +32,51 @@ export function forgetForNextPage(accountId: AccountId, noteId: string): void {
   sessionStorage.removeItem(keyOf(accountId, noteId));
 }
 
+/**
+ * Writes a text into a note that has no editor for it. Tried until the core has taken it or the note is gone; whoever
+ * quits meanwhile waits for it, or hears what is lost.
+ */
+export function sendText(accountId: AccountId, noteId: string, text: UnsentText, onEnd = () => {}): void {
+  let isSent = false;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const send = async () => {
+    clearTimeout(timer);
+    try {
+      await getAccountDataApi(accountId).meetingNotes.userEdit({ noteId, ...text });
+    } catch (error) {
+      if (!hasCode(error, 'note_access_revoked')) {
+        timer = setTimeout(() => {
+          sending = send();
+        }, RETRY_MS);
+        return;
+      }
+    }
+    isSent = true;
+    onEnd();
+    stop();
+  };
+  let sending = send();
+  const stop = registerPendingSave(
+    () => {
+      // What is on its way already would be written a second time.
+      sending = sending.then(() => (isSent ? undefined : send()));
+      return sending;
+    },
+    async () => {
+      if (isSent) return [];
+      // Only here: the window's first frame waits for this file.
+      const { richTextValueToMarkdown } = await import('#shared/rich-text/markdown.ts');
+      return [await describeUnsaved(accountId, noteId, richTextValueToMarkdown(text.content))];
+    },
+  );
+}
+
 /** Hands over what the page before this one couldn't. */
 export function sendLeftTexts(): void {
   for (const key of Object.keys(sessionStorage)) {
     if (!key.startsWith(UNSENT_TEXT)) continue;
     const [accountId, noteId] = JSON.parse(key.slice(UNSENT_TEXT.length)) as [AccountId, string];
     const text = JSON.parse(sessionStorage.getItem(key) ?? '') as UnsentText;
-    let isSent = false;
-    let timer: ReturnType<typeof setTimeout> | undefined;
-    const send = async () => {
-      clearTimeout(timer);
-      try {
-        await getAccountDataApi(accountId).meetingNotes.userEdit({ noteId, ...text });
-      } catch (error) {
-        if (!hasCode(error, 'note_access_revoked')) {
-          timer = setTimeout(send, RETRY_MS);
-          return;
-        }
-      }
-      isSent = true;
-      sessionStorage.removeItem(key);
-      stop();
-    };
-    const stop = registerPendingSave(send, async () =>
-      isSent ? [] : [await describeUnsaved(accountId, noteId, richTextValueToMarkdown(text.content))],
-    );
-    void send();
+    sendText(accountId, noteId, text, () => sessionStorage.removeItem(key));
   }
 }

@@ -4,6 +4,7 @@ import { useNavigation } from '#renderer/foundation/navigation/navigation-provid
 import { availableFeatures } from '#renderer/foundation/settings/available-features.ts';
 import { GameScreen, hasGame } from '#renderer/home/game-web-view.tsx';
 import { HomeScreen } from '#renderer/home/home-screen.tsx';
+import '#renderer/note-page/first-words.ts';
 import { useSidebar } from '#renderer/notes/sidebar-provider.tsx';
 
 /** The editor is most of the program's code: the window shows without it, and it follows at once. */

@@ -207,6 +207,8 @@ test('a deleted note comes back, and opens', async () => {
   await page.getByRole('dialog').waitFor({ state: 'hidden' });
   await row('Old ideas').waitFor();
   expect(await page.getByRole('textbox', { name: 'Title' }).inputValue()).toBe('Old ideas');
+  // It was typed before the first editor after the start was there.
+  await page.locator('[data-slate-editor]').getByText('Still good', { exact: true }).waitFor();
 });
 
 test('closing the window doesn’t end a recording unasked', async () => {
