@@ -5,6 +5,7 @@ import { PluginMarketplaceDetail } from '#renderer/extensions/marketplace/plugin
 import { useMarketplace } from '#renderer/extensions/marketplace/use-marketplace.ts';
 import { availableFeatures } from '#renderer/foundation/settings/available-features.ts';
 import { QUIZ_PLUGIN_ID } from '#shared/plugins/search.ts';
+import { useKnownPlugins } from './known-plugins.ts';
 import { StudyHomeCard } from './study-home-card.tsx';
 
 /** What else can be done with notes: quizzes, and the plugins of the marketplace. */
@@ -24,9 +25,10 @@ export function HomeMarketplaceSection() {
 }
 
 function PluginCards() {
-  const { plugins, loading, error, installedIds, installingId, install, open } = useMarketplace();
+  const marketplace = useMarketplace();
+  const { installingId, install, open } = marketplace;
+  const { plugins: listed, installedIds } = useKnownPlugins(marketplace);
   const [detailId, setDetailId] = useState<string | null>(null);
-  const listed = loading || error ? [] : plugins;
   /** Its place is taken by the quizzes of Orvo itself. */
   const isRetiring = ({ id }: { id: string }) => id === QUIZ_PLUGIN_ID;
   const shown = [...listed.filter((plugin) => !isRetiring(plugin)), ...listed.filter(isRetiring)];
