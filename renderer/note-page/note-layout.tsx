@@ -134,9 +134,10 @@ function NotePage({ noteId }: { noteId: string }) {
         className="min-h-0 flex-1 scroll-pt-4 overflow-y-auto transition-[padding-right] duration-200 ease-out [scrollbar-gutter:stable_both-edges]"
         style={{
           paddingRight: reserve.right,
-          paddingBottom: reserve.lift,
+          // The text ends where the transcript begins: under it, nobody could read the next line.
+          marginBottom: reserve.lift,
           // What is being written stays clear of the controls over it.
-          scrollPaddingBottom: RECORDING_BAR_HEIGHT + reserve.lift,
+          scrollPaddingBottom: RECORDING_BAR_HEIGHT,
         }}
         data-note-scroller
       >
@@ -175,11 +176,15 @@ function NotePage({ noteId }: { noteId: string }) {
                 summaryMenuSlot={menuSlot}
               />
             </div>
-            {/* Always in sight, and below the text's last line where that is. */}
+            {/* Always in sight, and below the text's last line where that is. No line can be read under it. */}
             <div
               ref={setControlsSlot}
-              className="pointer-events-none sticky z-10 flex flex-col items-center gap-2 pt-6 empty:hidden"
-              style={{ bottom: hasTranscriptPanel ? CONTROLS_GAP : RECORDING_BAR_HEIGHT }}
+              className={cn(
+                'sticky bottom-0 z-10 -mx-4 flex flex-col items-center gap-2 bg-background pt-2 empty:hidden',
+                // Over the column's own room.
+                reserve.lift > 0 ? '-mb-4' : '-mb-24',
+              )}
+              style={{ paddingBottom: hasTranscriptPanel ? CONTROLS_GAP : RECORDING_BAR_HEIGHT }}
             />
           </NoteKeyboardNavigationProvider>
         </article>

@@ -1,6 +1,6 @@
 import { type ReactNode, useState } from 'react';
 
-/** A text in a desk. What floats over its end is always in sight, and below its last line where that is. */
+/** A text in a desk. What stands at its end is always in sight, and no line can be read under it. */
 export function DeskText({ children }: { children: (controlsPlace: HTMLElement | null) => ReactNode }) {
   const [controls, setControls] = useState<HTMLElement | null>(null);
   return (
@@ -10,7 +10,7 @@ export function DeskText({ children }: { children: (controlsPlace: HTMLElement |
         ref={setControls}
         // The desk keeps the line that is written clear of it.
         data-over-text
-        className="pointer-events-none sticky bottom-2 z-10 flex justify-center pt-3 empty:hidden"
+        className="sticky bottom-0 z-10 -mx-3 -mb-2 flex justify-center bg-card py-2 empty:hidden"
       />
     </div>
   );

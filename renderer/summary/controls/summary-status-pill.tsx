@@ -1,22 +1,15 @@
+import './summary-bar.css';
 import { Check } from 'lucide-react';
-import { useEffect, useState } from 'react';
+import { useEffect, useEffectEvent, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { api } from '#bridge/client/window.ts';
 import { Button } from '#renderer/kit/button.tsx';
-import { cn } from '#renderer/kit/class-names.ts';
-import { Popover, PopoverAnchor, PopoverContent } from '#renderer/kit/popover.tsx';
 import { Spinner } from '#renderer/kit/spinner.tsx';
 import { registerAutoSummaryOfferAnchor } from '../auto-summary-offer.ts';
 import { type Place, Placed } from './placed.tsx';
 import { useSummaryControls } from './summary-controls-context.tsx';
 
 const TURNED_ON_MS = 4000;
-/** Lower than this, a window has little room beside the panels of a note: the offer takes one line, over the pill. */
-const LOW_WINDOW = 800;
-const PILL_HEIGHT = 36;
-
-const PILL =
-  'pointer-events-auto flex h-9 items-center gap-2 rounded-full bg-popover px-4 text-sm shadow-overlay';
 
 /** Tells that the summary is being written; once it is done, asks whether that shall go by itself from now on. */
 export function SummaryStatusPill({ place }: { place?: Place }) {
@@ -39,7 +32,10 @@ export function SummaryStatusPill({ place }: { place?: Place }) {
   if (isSummarizing) {
     return (
       <Placed place={place}>
-        <div role="status" className={PILL}>
+        <div
+          role="status"
+          className="pointer-events-auto flex h-9 items-center gap-2 rounded-full bg-popover px-4 text-sm shadow-overlay"
+        >
           <Spinner className="size-4 text-muted-foreground" />
           {t('summarizing')}
         </div>
@@ -47,48 +43,35 @@ export function SummaryStatusPill({ place }: { place?: Place }) {
     );
   }
   if (!offer) return null;
-  const isLow = window.innerHeight < LOW_WINDOW;
   return (
     <Placed place={place}>
-      <Popover open onOpenChange={(open) => !open && setOffer(undefined)}>
-        <PopoverAnchor asChild>
-          <div role="status" className={PILL}>
-            <Check className="size-4 text-success" aria-hidden />
-            {t('summaryDone')}
-          </div>
-        </PopoverAnchor>
-        <PopoverContent
-          aria-label={t('autoSummaryOffer')}
-          side="top"
-          sideOffset={isLow ? -PILL_HEIGHT : 10}
-          className={cn(
-            'text-sm',
-            isLow ? 'flex w-max max-w-[calc(100vw-2rem)] items-center gap-3 py-1.5' : 'grid w-80 gap-3',
-          )}
-          // It comes by itself, and whoever is typing goes on.
-          onOpenAutoFocus={(event) => event.preventDefault()}
-          onCloseAutoFocus={(event) => event.preventDefault()}
-          onInteractOutside={(event) => event.preventDefault()}
-        >
-          {offer === 'turnedOn' ? (
-            <p role="status">{t('autoSummaryTurnedOn')}</p>
-          ) : (
-            <Offer isShort={isLow} onAnswer={setOffer} />
-          )}
-        </PopoverContent>
-      </Popover>
+      {/* It comes by itself, so it takes neither the focus nor a line of what is being read. */}
+      <section
+        aria-label={t('autoSummaryOffer')}
+        className="pointer-events-auto flex max-w-full items-center gap-4 rounded-2xl bg-popover px-4 py-1.5 text-sm shadow-overlay"
+      >
+        {offer === 'turnedOn' ? (
+          <p role="status" className="py-1.5">
+            {t('autoSummaryTurnedOn')}
+          </p>
+        ) : (
+          <Offer onAnswer={setOffer} />
+        )}
+      </section>
     </Placed>
   );
 }
 
-function Offer({
-  isShort,
-  onAnswer,
-}: {
-  isShort: boolean;
-  onAnswer: (next: 'turnedOn' | undefined) => void;
-}) {
+function Offer({ onAnswer }: { onAnswer: (next: 'turnedOn' | undefined) => void }) {
   const { t } = useTranslation('transcript');
+  const decline = useEffectEvent(() => onAnswer(undefined));
+  useEffect(() => {
+    const onKey = (event: KeyboardEvent) => {
+      if (event.key === 'Escape' && !event.defaultPrevented) decline();
+    };
+    document.addEventListener('keydown', onKey);
+    return () => document.removeEventListener('keydown', onKey);
+  }, []);
   const turnOn = () => {
     api.storage
       .set('settings', 'autoSummarizeAfterRecording', true)
@@ -97,11 +80,15 @@ function Offer({
   };
   return (
     <>
-      <div className="grid gap-1">
+      <div role="status" className="grid gap-0.5">
+        <p className="summary-offer-more flex items-center gap-1.5 text-muted-foreground text-xs">
+          <Check className="size-3.5 text-success" aria-hidden />
+          {t('summaryDone')}
+        </p>
         <p className="font-medium">{t('autoSummaryOffer')}</p>
-        {!isShort && <p className="text-muted-foreground text-xs">{t('autoSummaryOfferHint')}</p>}
+        <p className="summary-offer-more text-muted-foreground text-xs">{t('autoSummaryOfferHint')}</p>
       </div>
-      <div className="flex justify-end gap-2">
+      <div className="flex shrink-0 gap-2">
         <Button variant="ghost" size="sm" onClick={() => onAnswer(undefined)}>
           {t('autoSummaryOfferDecline')}
         </Button>
