@@ -10,7 +10,6 @@ export interface Panel {
   menu(item: string): Promise<PanelMenuEntry[]>;
   clickMenu(item: string, label: string): Promise<void>;
   clickNotification(id: number): void;
-  closeNotification(id: number): void;
   stop(): Promise<void>;
 }
 
@@ -144,7 +143,6 @@ export async function startPanel(options: { bodyMarkup?: boolean } = {}): Promis
       service.emit.ActionInvoked?.(id, 'default');
       closed(id, 2);
     },
-    closeNotification: (id) => closed(id, 2),
     stop: () => bus.close(),
   };
   return panel;

@@ -37,7 +37,6 @@ export class MainWindowKeeper implements MainWindow {
   #isHidden = false;
   /** The next main window takes the place of a hidden one. */
   #staysHidden = false;
-  #opensInBackground = false;
   #isTrayShown = () => false;
 
   constructor(needs: Needs) {
@@ -87,11 +86,6 @@ export class MainWindowKeeper implements MainWindow {
     return this.#shown.promise;
   }
 
-  /** The next main window appears without taking the focus. */
-  openNextInBackground(): void {
-    this.#opensInBackground = true;
-  }
-
   /** The page of the main window has drawn; what other windows say about themselves doesn't count. */
   signalReady(sender: Sender): void {
     if (sender !== this.#needs.pages.main()) return;
@@ -120,9 +114,7 @@ export class MainWindowKeeper implements MainWindow {
         if (window.isDestroyed()) return;
         if (this.#staysHidden) return;
         if (state.isMaximized) await window.maximise();
-        if (this.#opensInBackground) await window.showWithoutFocus();
-        else await window.show();
-        this.#opensInBackground = false;
+        await window.show();
         console.log(`[MainWindow] shown after ${elapsed()}ms (${reason})`);
         this.#shown.resolve();
       },

@@ -123,8 +123,6 @@ export function useChatList(scope: ChatScope) {
   };
 }
 
-export type ChatList = ReturnType<typeof useChatList>;
-
 /** Undefined for a chat whose configuration can't be understood: it belongs to no scope. */
 function scopeKeyOf(configuration: string): string | undefined {
   try {

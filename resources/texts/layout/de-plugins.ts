@@ -15,7 +15,6 @@ export const dePlugins: Translation<typeof enPlugins> = {
   more: 'Mehr',
   enablePlugin: 'Plugin einschalten',
   disablePlugin: 'Plugin ausschalten',
-  enableFailed: 'Das Plugin konnte nicht eingeschaltet werden',
   disableFailed: 'Das Plugin konnte nicht ausgeschaltet werden',
   remove: 'Entfernen',
   removeConfirmTitle: 'Dieses Plugin entfernen?',

@@ -14,7 +14,6 @@ export const enPlugins = {
   more: 'More',
   enablePlugin: 'Turn on plugin',
   disablePlugin: 'Turn off plugin',
-  enableFailed: "Couldn't turn on the plugin",
   disableFailed: "Couldn't turn off the plugin",
   remove: 'Remove',
   removeConfirmTitle: 'Remove this plugin?',

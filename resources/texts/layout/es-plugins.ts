@@ -15,7 +15,6 @@ export const esPlugins: Translation<typeof enPlugins> = {
   more: 'Más',
   enablePlugin: 'Activar plugin',
   disablePlugin: 'Desactivar plugin',
-  enableFailed: 'No se pudo activar el plugin',
   disableFailed: 'No se pudo desactivar el plugin',
   remove: 'Quitar',
   removeConfirmTitle: '¿Quitar este plugin?',

@@ -15,7 +15,6 @@ export const frPlugins: Translation<typeof enPlugins> = {
   more: 'Plus',
   enablePlugin: 'Activer le plugin',
   disablePlugin: 'Désactiver le plugin',
-  enableFailed: 'Impossible d’activer le plugin',
   disableFailed: 'Impossible de désactiver le plugin',
   remove: 'Retirer',
   removeConfirmTitle: 'Retirer ce plugin ?',

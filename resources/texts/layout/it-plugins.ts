@@ -15,7 +15,6 @@ export const itPlugins: Translation<typeof enPlugins> = {
   more: 'Altro',
   enablePlugin: 'Attiva plugin',
   disablePlugin: 'Disattiva plugin',
-  enableFailed: 'Impossibile attivare il plugin',
   disableFailed: 'Impossibile disattivare il plugin',
   remove: 'Rimuovi',
   removeConfirmTitle: 'Rimuovere questo plugin?',

@@ -15,7 +15,6 @@ export const jaPlugins: Translation<typeof enPlugins> = {
   more: 'その他',
   enablePlugin: 'プラグインをオンにする',
   disablePlugin: 'プラグインをオフにする',
-  enableFailed: 'プラグインをオンにできませんでした',
   disableFailed: 'プラグインをオフにできませんでした',
   remove: '削除',
   removeConfirmTitle: 'このプラグインを削除しますか？',

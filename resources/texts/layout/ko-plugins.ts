@@ -15,7 +15,6 @@ export const koPlugins: Translation<typeof enPlugins> = {
   more: '더 보기',
   enablePlugin: '플러그인 켜기',
   disablePlugin: '플러그인 끄기',
-  enableFailed: '플러그인을 켜지 못했습니다',
   disableFailed: '플러그인을 끄지 못했습니다',
   remove: '제거',
   removeConfirmTitle: '이 플러그인을 제거하시겠어요?',

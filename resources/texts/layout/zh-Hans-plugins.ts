@@ -15,7 +15,6 @@ export const zhHansPlugins: Translation<typeof enPlugins> = {
   more: '更多',
   enablePlugin: '启用插件',
   disablePlugin: '停用插件',
-  enableFailed: '无法启用插件',
   disableFailed: '无法停用插件',
   remove: '移除',
   removeConfirmTitle: '移除此插件？',

@@ -15,7 +15,6 @@ export const zhHantPlugins: Translation<typeof enPlugins> = {
   more: '更多',
   enablePlugin: '啟用外掛程式',
   disablePlugin: '停用外掛程式',
-  enableFailed: '無法啟用外掛程式',
   disableFailed: '無法停用外掛程式',
   remove: '移除',
   removeConfirmTitle: '要移除這個外掛程式嗎？',
