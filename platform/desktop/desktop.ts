@@ -85,21 +85,17 @@ export interface DesktopProcess {
 export interface System {
   /** Registers Orvo as handler of a URL scheme (`orvo`, without "://"). False when the desktop refuses. */
   registerUrlScheme(scheme: string): Promise<boolean>;
-  unregisterUrlScheme(scheme: string): Promise<boolean>;
   /** Whether some program opens addresses of this scheme. */
   hasHandler(scheme: string): Promise<boolean>;
   /** Opens an address in the program that handles it; the address is one argument, never part of a command. */
   openAddress(url: string): Promise<boolean>;
   /** Opens a file or folder in its program. */
   openPath(path: string): Promise<boolean>;
-  /** Shows a file in the file manager. */
-  showInFolder(path: string): Promise<boolean>;
   /** Rejects with the reason when the file is still there afterwards. */
   moveToTrash(path: string): Promise<void>;
   isOnline(): boolean;
   onOnlineChanged(listener: (online: boolean) => void): Stop;
   theme(): 'light' | 'dark';
-  onThemeChanged(listener: (theme: 'light' | 'dark') => void): Stop;
   onSuspend(listener: () => void): Stop;
   onResume(listener: () => void): Stop;
 }
@@ -203,8 +199,6 @@ export interface DesktopWindow {
   /** Bounds while neither maximised nor minimised. */
   normalBounds(): Rectangle;
   setBounds(bounds: Partial<Rectangle>): Promise<void>;
-  setMinimumSize(width: number, height: number): Promise<void>;
-  setTitle(title: string): Promise<void>;
 
   isDestroyed(): boolean;
   /** False from a crash of the page until it is loaded anew. */
@@ -219,15 +213,10 @@ export interface DesktopWindow {
   /** The page is told that nobody sees it, and stops drawing until it is shown again. */
   hide(): Promise<void>;
   focus(): Promise<void>;
-  blur(): Promise<void>;
   minimise(): Promise<void>;
   restore(): Promise<void>;
   maximise(): Promise<void>;
   unmaximise(): Promise<void>;
-  setAlwaysOnTop(level: WindowLevel): Promise<void>;
-  setClickThrough(on: boolean): Promise<void>;
-  setAllWorkspaces(on: boolean): Promise<void>;
-  setSkipTaskbar(on: boolean): Promise<void>;
 
   /** Raises `closeRequested`, which may refuse. */
   close(): Promise<void>;
@@ -244,8 +233,6 @@ export interface DesktopWindow {
   run<T = unknown>(expression: string, options?: { userGesture?: boolean; timeoutMs?: number }): Promise<T>;
   /** Ends the script that keeps the page busy; the page and what it knows stay. */
   interrupt(): Promise<void>;
-  /** A PNG of what the page shows. */
-  capture(): Promise<Uint8Array>;
 
   /** The disk path of a `File` that the page holds, by an expression that gives that file; null when it has none. */
   filePath(expression: string): Promise<string | null>;
@@ -262,7 +249,6 @@ export interface Windows {
   /** Takes away all that the pages of a partition have stored. No window of it may be open, and none may follow. */
   removePartition(partition: string): Promise<void>;
   all(): DesktopWindow[];
-  focused(): DesktopWindow | null;
   onCreated(listener: (window: DesktopWindow) => void): Stop;
   onAllClosed(listener: () => void): Stop;
   /**
@@ -398,8 +384,6 @@ export interface Dialogs {
 // ── Tray, notifications ─────────────────────────────────────────────────────────────────────────────────────
 
 export interface Tray {
-  setIcon(path: string): Promise<void>;
-  setToolTip(text: string): Promise<void>;
   setTitle(text: string): Promise<void>;
   setMenu(items: MenuItem[], onChoice: (id: string) => void): Promise<void>;
   onActivated(listener: () => void): Stop;
@@ -473,7 +457,6 @@ export interface ClipboardContent {
 export interface Clipboard {
   readText(): Promise<string>;
   writeText(text: string): Promise<void>;
-  write(content: { text?: string; html?: string; png?: Uint8Array }): Promise<void>;
   /** Keeps every format, so that `restore` puts back what was there; a picture in many encodings is kept as PNG. */
   snapshot(): Promise<ClipboardContent>;
   restore(content: ClipboardContent): Promise<void>;

@@ -23,6 +23,11 @@ afterEach(async () => {
   await session.stop();
 });
 
+/** What another program may have left there, by its formats. */
+const contentOf = (texts: Record<string, string>) => ({
+  formats: new Map(Object.entries(texts).map(([format, text]) => [format, Buffer.from(text)])),
+});
+
 /** Copies a file as some other program does; that program keeps running, as the owner must. */
 function copyElsewhere(format: string, content: Buffer): void {
   const file = join(session.folder, 'copied');
@@ -72,7 +77,7 @@ test('what was in the clipboard comes back after a paste, large pictures include
   copyElsewhere('UTF8_STRING', Buffer.from('newer'));
   await vi.waitFor(async () => expect(await clipboard.readText()).toBe('newer'));
 
-  await clipboard.write({ text: 'a → b', html: '<b>a</b>' });
+  await clipboard.restore(contentOf({ UTF8_STRING: 'a → b', 'text/html': '<b>a</b>' }));
   expect((await pasteElsewhere('text/html')).toString()).toBe('<b>a</b>');
   expect((await pasteElsewhere('STRING')).toString('latin1')).toBe('a ? b');
   await clipboard.restore({ formats: new Map() });
@@ -92,7 +97,7 @@ test('a clipboard manager gets the content before Orvo goes', async () => {
   });
   await manager.client.sync();
 
-  await clipboard.write({ text: 'stays', html: '<i>stays</i>' });
+  await clipboard.restore(contentOf({ UTF8_STRING: 'stays', 'text/html': '<i>stays</i>' }));
   await clipboard.close();
   x.close();
   expect((await pasteElsewhere('text/html')).toString()).toBe('<i>stays</i>');

@@ -87,9 +87,8 @@ test('a menu closes with its window, and opens beside one that is too small for 
     focusable: false,
   });
   let choice = running.desktop.menus.popup(small, items, { x: 20, y: 20 });
-  await vi.waitFor(() => expect([null, window]).not.toContain(running.desktop.windows.focused()), {
-    timeout: 10_000,
-  });
+  const isOther = (one: DesktopWindow) => one !== window && one.isFocused();
+  await vi.waitFor(() => expect(running.desktop.windows.all().some(isOther)).toBe(true), { timeout: 10_000 });
   await sleep(200);
   await hands.type('ArrowDown', 'Enter');
   expect(await choice).toBe('rename');

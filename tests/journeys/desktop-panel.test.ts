@@ -39,11 +39,9 @@ test('the tray item shows its icon, texts and menu, and tells clicks', async () 
   const name = panel.items[0] ?? '';
   expect(await panel.read(name, 'IconPixmap')).toEqual([[1, 1, Buffer.from([255, 1, 2, 3])]]);
 
-  await tray.setIcon(icon('b.png', [9, 9, 9]));
-  await tray.setToolTip('Orvo (dev)');
+  expect(await panel.read(name, 'ToolTip')).toEqual(['', [], 'Orvo', '']);
+  expect(await panel.read(name, 'Title')).toBe('Orvo');
   await tray.setTitle('Physics · in 5 min');
-  expect(await panel.read(name, 'IconPixmap')).toEqual([[1, 1, Buffer.from([255, 9, 9, 9])]]);
-  expect(await panel.read(name, 'ToolTip')).toEqual(['', [], 'Orvo (dev)', '']);
   expect(await panel.read(name, 'Title')).toBe('Physics · in 5 min');
 
   const activated = vi.fn();

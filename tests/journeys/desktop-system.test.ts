@@ -1,6 +1,5 @@
 import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { pathToFileURL } from 'node:url';
 import dbus, { type MessageBus } from 'dbus-native';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { System } from '#platform/desktop/desktop.ts';
@@ -49,30 +48,9 @@ test('an address opens in its handler as one argument, and only where there is o
 
   expect(await system.openAddress('--help')).toBe(false);
   expect(await system.openPath(join(session.folder, 'missing'))).toBe(false);
-  expect(await system.unregisterUrlScheme('orvo-test')).toBe(true);
-  expect(await system.hasHandler('orvo-test')).toBe(false);
 
   expect(await system.registerUrlScheme('orvo')).toBe(true);
   expect(await system.hasHandler('orvo')).toBe(true);
-});
-
-test('a file is shown in the file manager', async () => {
-  const shown: string[] = [];
-  const manager = dbus.defineInterface({
-    name: 'org.freedesktop.FileManager1',
-    methods: {
-      ShowItems: {
-        in: { addresses: 'as', startup: 's' },
-        handler: ({ addresses }) => void shown.push(...addresses),
-      },
-    },
-  });
-  await desktop.export('/org/freedesktop/FileManager1', manager);
-  await desktop.ownName('org.freedesktop.FileManager1');
-  const file = join(session.folder, 'a b ü.txt');
-  writeFileSync(file, '');
-  expect(await start().showInFolder(file)).toBe(true);
-  expect(shown).toEqual([pathToFileURL(file).href]);
 });
 
 test('the theme, suspending and resuming follow the desktop', async () => {
@@ -98,14 +76,13 @@ test('the theme, suspending and resuming follow the desktop', async () => {
   await desktop.ownName('org.freedesktop.portal.Desktop');
 
   const system = start();
-  const [themes, suspended, resumed] = [vi.fn(), vi.fn(), vi.fn()];
-  system.onThemeChanged(themes);
+  const [suspended, resumed] = [vi.fn(), vi.fn()];
   system.onSuspend(suspended);
   system.onResume(resumed);
   await vi.waitFor(() => expect(system.theme()).toBe('dark'));
   scheme = 2;
   portal.emit.SettingChanged?.('org.freedesktop.appearance', 'color-scheme', new dbus.Variant('u', scheme));
-  await vi.waitFor(() => expect(themes.mock.calls).toEqual([['dark'], ['light']]));
+  await vi.waitFor(() => expect(system.theme()).toBe('light'));
 
   await vi.waitFor(() => {
     login.emit.PrepareForSleep?.(true);

@@ -129,7 +129,6 @@ test('a hidden window loads and draws unseen, and appears ready, where and how i
     ]),
   );
   await window.focus();
-  await window.blur();
   await vi.waitFor(() =>
     expect(told.filter((event) => !/focused|blurred/.test(event))).toEqual([
       'shown',
@@ -297,10 +296,9 @@ test('while an overlay appears and is clicked, another program keeps the keyboar
     await hands.click(60, 50);
     await clicked(window);
     await hands.type('B');
-    await window.setAlwaysOnTop('screen-saver');
     expect([window.isVisible(), window.isFocused(), window.bounds()]).toEqual([true, false, overlay.bounds]);
-    // Only the other program is left to the window manager; it can't put anything above the overlay.
-    expect(await shownWindows()).toHaveLength(1);
+    // The window manager knows nothing of the upper one, and so can't put anything above it.
+    expect(await shownWindows()).toHaveLength(kind.alwaysOnTop === 'status' ? 1 : 2);
     await Promise.all([window.hide(), window.showWithoutFocus(), window.hide()]);
     expect(window.isVisible()).toBe(false);
     await window.destroy();

@@ -110,7 +110,6 @@ beforeEach(async () => {
       async writeText(text) {
         clipboard = text;
       },
-      write: async () => {},
       snapshot: async () => ({ formats: new Map([['text', Buffer.from(clipboard)]]) }),
       async restore(content) {
         clipboard = textOf(content);

@@ -49,13 +49,6 @@ export function createClipboard(x: X11): ClipboardOfProgram {
       return Buffer.from((await reader.read('STRING')) ?? []).toString('latin1');
     },
     writeText: (text) => restore({ formats: new Map([[UTF8_TEXT, Buffer.from(text)]]) }),
-    async write({ text, html, png }) {
-      const formats = new Map<string, Uint8Array>();
-      if (text !== undefined) formats.set(UTF8_TEXT, Buffer.from(text));
-      if (html !== undefined) formats.set('text/html', Buffer.from(html));
-      if (png) formats.set('image/png', png);
-      await restore({ formats });
-    },
     close: () => owner.close(),
   };
 }

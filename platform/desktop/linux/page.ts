@@ -203,11 +203,6 @@ export class Page {
     return path || null;
   }
 
-  async capture(): Promise<Uint8Array> {
-    const { data } = await this.session.send('Page.captureScreenshot', { format: 'png' });
-    return Buffer.from(data, 'base64');
-  }
-
   /** Has the page open a blank window. The caller catches the new page, which waits for it. */
   async openBlankWindow(): Promise<void> {
     const url = `about:blank#${crypto.randomUUID()}`;

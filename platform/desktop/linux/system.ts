@@ -1,22 +1,15 @@
 import { spawn } from 'node:child_process';
 import { access } from 'node:fs/promises';
-import { dirname, isAbsolute, join, resolve } from 'node:path';
-import { pathToFileURL } from 'node:url';
+import { isAbsolute, join, resolve } from 'node:path';
 import type { Stop } from '#shared/emitter.ts';
 import type { System } from '../desktop.ts';
 import { type Buses, call, onSignal } from './bus.ts';
 import { isOnline, onOnlineChanged } from './network.ts';
 import { moveToTrash } from './trash.ts';
-import { hasHandler, registerUrlScheme, unregisterUrlScheme } from './url-schemes.ts';
+import { hasHandler, registerUrlScheme } from './url-schemes.ts';
 
 /** `xdg-open` may stay as long as the program that it started; what fails, fails sooner than this. */
 const OPENING_FAILS_WITHIN_MS = 3000;
-
-const FILE_MANAGER = {
-  destination: 'org.freedesktop.FileManager1',
-  path: '/org/freedesktop/FileManager1',
-  interface: 'org.freedesktop.FileManager1',
-};
 
 const SETTINGS = {
   destination: 'org.freedesktop.portal.Desktop',
@@ -27,16 +20,12 @@ const APPEARANCE = 'org.freedesktop.appearance';
 const PREFERS_DARK = 1;
 
 export function createSystem(buses: Buses, resources: string): System {
-  const themeListeners = new Set<(theme: 'light' | 'dark') => void>();
   const suspendListeners = new Set<() => void>();
   const resumeListeners = new Set<() => void>();
   let theme: 'light' | 'dark' = 'light';
 
   function takeColourScheme(value: unknown): void {
-    const now = Number(value) === PREFERS_DARK ? 'dark' : 'light';
-    if (now === theme) return;
-    theme = now;
-    for (const listener of [...themeListeners]) listener(theme);
+    theme = Number(value) === PREFERS_DARK ? 'dark' : 'light';
   }
 
   // Asked for in the background: nobody waits for the portal to start. Until it answers the theme is light.
@@ -60,7 +49,6 @@ export function createSystem(buses: Buses, resources: string): System {
         command: [process.execPath, ...process.execArgv, resolve(process.argv[1] ?? '')],
         icon: join(resources, 'icons/orvo.png'),
       }),
-    unregisterUrlScheme,
     hasHandler,
 
     async openAddress(url) {
@@ -76,16 +64,11 @@ export function createSystem(buses: Buses, resources: string): System {
       if (!isAbsolute(path) || !(await exists(path))) return false;
       return open(path);
     },
-    async showInFolder(path) {
-      if (!isAbsolute(path) || !(await exists(path))) return false;
-      return (await showInFileManager(buses, path)) || open(dirname(path));
-    },
     moveToTrash: (path) => moveToTrash(path),
 
     isOnline,
     onOnlineChanged,
     theme: () => theme,
-    onThemeChanged: (listener) => add(themeListeners, listener),
     onSuspend(listener) {
       watchSleep();
       return add(suspendListeners, listener);
@@ -121,17 +104,6 @@ function open(target: string): Promise<boolean> {
     opener.once('exit', (code) => settle(code === 0));
     opener.unref();
   });
-}
-
-async function showInFileManager(buses: Buses, path: string): Promise<boolean> {
-  const bus = await buses.session();
-  if (!bus) return false;
-  try {
-    await call(bus, FILE_MANAGER, 'ShowItems', 'ass', [pathToFileURL(path).href], '');
-    return true;
-  } catch {
-    return false;
-  }
 }
 
 async function watchColourScheme(buses: Buses, take: (value: unknown) => void): Promise<void> {

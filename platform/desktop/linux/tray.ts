@@ -97,7 +97,8 @@ async function createItem(
   ]);
   const activated = new Set<() => void>();
   const lost = new Set<() => void>();
-  const shown = { pixmap: pixmapOf(icon), toolTip, title: '' };
+  const pixmap = pixmapOf(icon);
+  let title = '';
   let gone = false;
 
   const activate = () => {
@@ -109,16 +110,16 @@ async function createItem(
     properties: {
       Category: { type: 's', access: 'read', value: 'ApplicationStatus' },
       Id: { type: 's', access: 'read', value: 'orvo' },
-      Title: { type: 's', access: 'read', get: () => shown.title || shown.toolTip },
+      Title: { type: 's', access: 'read', get: () => title || toolTip },
       Status: { type: 's', access: 'read', value: 'Active' },
       WindowId: { type: 'i', access: 'read', value: 0 },
       IconName: { type: 's', access: 'read', value: '' },
-      IconPixmap: { type: 'a(iiay)', access: 'read', get: () => [shown.pixmap] },
+      IconPixmap: { type: 'a(iiay)', access: 'read', value: [pixmap] },
       OverlayIconName: { type: 's', access: 'read', value: '' },
       OverlayIconPixmap: { type: 'a(iiay)', access: 'read', value: [] },
       AttentionIconName: { type: 's', access: 'read', value: '' },
       AttentionIconPixmap: { type: 'a(iiay)', access: 'read', value: [] },
-      ToolTip: { type: '(sa(iiay)ss)', access: 'read', get: () => ['', [], shown.toolTip, ''] },
+      ToolTip: { type: '(sa(iiay)ss)', access: 'read', value: ['', [], toolTip, ''] },
       ItemIsMenu: { type: 'b', access: 'read', value: false },
       Menu: { type: 'o', access: 'read', value: TRAY_MENU_PATH },
     },
@@ -148,28 +149,11 @@ async function createItem(
     // The panel takes the item away when its name leaves the bus.
     await bus.close();
   }
-  const change = (apply: () => void, signal: 'NewIcon' | 'NewToolTip' | 'NewTitle') => {
-    if (gone) return;
-    apply();
-    item.emit[signal]?.();
-  };
-
   return {
-    async setIcon(path) {
-      const pixmap = pixmapOf(path);
-      change(() => {
-        shown.pixmap = pixmap;
-      }, 'NewIcon');
-    },
-    async setToolTip(text) {
-      change(() => {
-        shown.toolTip = text;
-      }, 'NewToolTip');
-    },
     async setTitle(text) {
-      change(() => {
-        shown.title = text;
-      }, 'NewTitle');
+      if (gone) return;
+      title = text;
+      item.emit.NewTitle?.();
     },
     async setMenu(items, onChoice) {
       if (!gone) menu.set(items, onChoice);

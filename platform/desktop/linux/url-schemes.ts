@@ -1,5 +1,5 @@
 import { execFile } from 'node:child_process';
-import { mkdir, rm, writeFile } from 'node:fs/promises';
+import { mkdir, writeFile } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
@@ -31,15 +31,6 @@ export async function registerUrlScheme(scheme: string, entry: HandlerEntry): Pr
     console.warn(`[Desktop] ${scheme}: addresses could not be registered:`, (error as Error).message);
     return false;
   }
-}
-
-export async function unregisterUrlScheme(scheme: string): Promise<boolean> {
-  if (!isScheme(scheme)) return false;
-  // A default that names a missing entry counts as none, so the list of defaults may keep its line.
-  await rm(join(applicationsFolder(), entryFile(scheme)), { force: true });
-  await rm(join(applicationsFolder(), launcherFile(scheme)), { force: true });
-  await refreshDatabase();
-  return (await handlerOf(scheme)) !== entryFile(scheme);
 }
 
 export async function hasHandler(scheme: string): Promise<boolean> {

@@ -1,6 +1,6 @@
 import type { Stop } from '#shared/emitter.ts';
 import { Emitter } from '#shared/emitter.ts';
-import type { DesktopWindow, Rectangle, WindowEvents, WindowLevel, WindowOptions } from '../desktop.ts';
+import type { DesktopWindow, Rectangle, WindowEvents, WindowOptions } from '../desktop.ts';
 import type { CdpSession } from './cdp.ts';
 import { Page } from './page.ts';
 import { createSeeThroughWindow, type SeeThroughWindow } from './see-through.ts';
@@ -93,7 +93,7 @@ export class AppWindow implements DesktopWindow {
     await frame.dress();
     if (options.title !== undefined) await frame.setTitle(options.title);
     if (icon) await frame.setIcon(icon);
-    if (options.clickThrough) await frame.setClickThrough(true);
+    if (options.clickThrough) await frame.letClicksThrough();
     this.#knownFrame = frame;
     this.page.onDrag = (from) => void frame.followPointer(from);
     return frame;
@@ -119,14 +119,6 @@ export class AppWindow implements DesktopWindow {
 
   setBounds(bounds: Partial<Rectangle>): Promise<void> {
     return this.#withFrame((frame) => frame.setBounds(bounds));
-  }
-
-  setMinimumSize(width: number, height: number): Promise<void> {
-    return this.#withFrame((frame) => frame.setMinimumSize(width, height));
-  }
-
-  setTitle(title: string): Promise<void> {
-    return this.#withFrame((frame) => frame.setTitle(title));
   }
 
   isDestroyed(): boolean {
@@ -198,10 +190,6 @@ export class AppWindow implements DesktopWindow {
     return this.#withFrame((frame) => frame.focus());
   }
 
-  blur(): Promise<void> {
-    return this.#withFrame((frame) => frame.blur());
-  }
-
   minimise(): Promise<void> {
     return this.#withFrame((frame) => frame.minimise());
   }
@@ -216,22 +204,6 @@ export class AppWindow implements DesktopWindow {
 
   unmaximise(): Promise<void> {
     return this.#withFrame((frame) => frame.setMaximised(false));
-  }
-
-  setAlwaysOnTop(level: WindowLevel): Promise<void> {
-    return this.#withFrame((frame) => frame.setLevel(level));
-  }
-
-  setClickThrough(on: boolean): Promise<void> {
-    return this.#withFrame((frame) => frame.setClickThrough(on));
-  }
-
-  setAllWorkspaces(on: boolean): Promise<void> {
-    return this.#withFrame((frame) => frame.setAllWorkspaces(on));
-  }
-
-  setSkipTaskbar(on: boolean): Promise<void> {
-    return this.#withFrame((frame) => frame.setSkipTaskbar(on));
   }
 
   async close(): Promise<void> {
@@ -275,10 +247,6 @@ export class AppWindow implements DesktopWindow {
 
   async interrupt(): Promise<void> {
     this.page.session.tell('Runtime.terminateExecution');
-  }
-
-  capture(): Promise<Uint8Array> {
-    return this.page.capture();
   }
 
   async filePath(expression: string): Promise<string | null> {

@@ -164,10 +164,6 @@ export class AppWindows implements Windows {
     return [...this.#windows.values()];
   }
 
-  focused(): DesktopWindow | null {
-    return this.all().find((window) => window.isFocused()) ?? null;
-  }
-
   withFrame(frameId: string): AppWindow | undefined {
     return [...this.#windows.values()].find((window) => window.page.hasFrame(frameId));
   }

@@ -152,8 +152,8 @@ export class XWindow {
     if (mayFocus) await this.focus();
   }
 
-  /** `pageSleeps`: the page is told that nobody sees it, and stops drawing. */
-  async hide(pageSleeps = true): Promise<void> {
+  /** The page is told that nobody sees it, and stops drawing. */
+  async hide(): Promise<void> {
     if (this.#presence === 'gone') return;
     if (this.#presence === 'shown') {
       const { client, root } = this.#x;
@@ -169,7 +169,7 @@ export class XWindow {
         await this.#next((one) => one.name === 'PropertyNotify' || one.name === 'ReparentNotify');
     }
     // It may be shown again by now.
-    if (pageSleeps && !this.isShown) await this.#setStateProperty(this.#pageWindow, ['_NET_WM_STATE_HIDDEN']);
+    if (!this.isShown) await this.#setStateProperty(this.#pageWindow, ['_NET_WM_STATE_HIDDEN']);
   }
 
   async focus(): Promise<void> {
@@ -177,18 +177,6 @@ export class XWindow {
     if (this.#isOverlay) this.#x.client.SetInputFocus(this.id, 1);
     else await this.#x.askWindowManager(this.id, '_NET_ACTIVE_WINDOW', [FROM_USER, 0, 0]);
     if (!this.isFocused) await this.#next((event) => event.name === 'FocusIn');
-  }
-
-  /** The keyboard goes to the window below. */
-  async blur(): Promise<void> {
-    if (!this.isFocused) return;
-    const others = (await this.#x.numbers(this.#x.root, '_NET_CLIENT_LIST_STACKING')).filter(
-      (id) => id !== this.id,
-    );
-    const next = others.at(-1);
-    if (next === undefined) this.#x.client.SetInputFocus(this.#x.root, 1);
-    else await this.#x.askWindowManager(next, '_NET_ACTIVE_WINDOW', [FROM_USER, 0, 0]);
-    await this.#until(() => !this.isFocused);
   }
 
   async minimise(): Promise<void> {
@@ -249,14 +237,6 @@ export class XWindow {
     }
   }
 
-  async setMinimumSize(width: number, height: number): Promise<void> {
-    this.#options.minimumSize = { width, height };
-    await this.#pinSizeHints();
-    const { bounds } = this;
-    if (bounds.width >= width && bounds.height >= height) return;
-    await this.setBounds({ width: Math.max(width, bounds.width), height: Math.max(height, bounds.height) });
-  }
-
   async setTitle(title: string): Promise<void> {
     const text = Buffer.from(title);
     await this.#pin('_NET_WM_NAME', 'UTF8_STRING', text);
@@ -268,39 +248,10 @@ export class XWindow {
     await this.#pin('_NET_WM_ICON', 'CARDINAL', icon);
   }
 
-  async setLevel(level: WindowLevel): Promise<void> {
-    const before = { ...this.#options };
-    const wasShown = this.isShown;
-    if (isOverlay(before) === isOverlay({ ...before, level })) {
-      this.#options.level = level;
-      if (wasShown && !this.#isOverlay) await this.#changeStates(level !== 'normal', '_NET_WM_STATE_ABOVE');
-      return;
-    }
-    // The window manager takes a window on, or lets go of it, only while it isn't shown.
-    if (wasShown) await this.hide(false);
-    this.#options.level = level;
-    this.#x.client.ChangeWindowAttributes(this.id, { overrideRedirect: this.#isOverlay });
-    if (wasShown) await this.show(false);
-  }
-
-  async setSkipTaskbar(on: boolean): Promise<void> {
-    this.#options.skipTaskbar = on;
-    if (this.isShown) await this.#changeStates(on, '_NET_WM_STATE_SKIP_TASKBAR', '_NET_WM_STATE_SKIP_PAGER');
-  }
-
-  async setAllWorkspaces(on: boolean): Promise<void> {
-    this.#options.allWorkspaces = on;
-    if (!this.isShown || this.#isOverlay) return;
-    const current = (await this.#x.numbers(this.#x.root, '_NET_CURRENT_DESKTOP'))[0] ?? 0;
-    const workspace = on ? ALL_WORKSPACES : current;
-    await this.#x.askWindowManager(this.id, '_NET_WM_DESKTOP', [workspace, FROM_USER]);
-  }
-
   /** Clicks fall through to what stands below. */
-  async setClickThrough(on: boolean): Promise<void> {
+  async letClicksThrough(): Promise<void> {
     const shape = await this.#x.extension('shape');
-    if (on) shape.Rectangles(shape.Op.Set, shape.Kind.Input, this.id, 0, 0, []);
-    else shape.Mask(shape.Op.Set, shape.Kind.Input, this.id, 0, 0, 0);
+    shape.Rectangles(shape.Op.Set, shape.Kind.Input, this.id, 0, 0, []);
   }
 
   forget(): void {
@@ -383,8 +334,8 @@ export class XWindow {
     await this.#x.setNumbers(window, '_NET_WM_STATE', 'ATOM', atoms);
   }
 
-  async #changeStates(on: boolean, first: string, second?: string): Promise<void> {
-    const atoms = [await this.#x.atom(first), second ? await this.#x.atom(second) : 0];
+  async #changeStates(on: boolean, first: string, second: string): Promise<void> {
+    const atoms = [await this.#x.atom(first), await this.#x.atom(second)];
     await this.#x.askWindowManager(this.id, '_NET_WM_STATE', [on ? 1 : 0, ...atoms, FROM_USER]);
   }
 
