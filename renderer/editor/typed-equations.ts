@@ -1,5 +1,5 @@
 import { createRuleFactory, type InsertTextInputRule, type TRange } from 'platejs';
-import { expectTypedAhead } from './slash/typed-ahead.ts';
+import { openFieldEarly } from './early-field.tsx';
 
 interface TypedFormula {
   range: TRange;
@@ -41,7 +41,7 @@ const blockRule = createRuleFactory({
     if (!path || !editor.api.isEnd(editor.selection?.focus, path)) return false;
     editor.tf.delete({ at: match.range });
     editor.tf.setNodes({ type: 'equation', texExpression: '' }, { at: path });
-    expectTypedAhead();
+    openFieldEarly(editor, 'lines');
     return true;
   },
 });

@@ -69,3 +69,26 @@ test('what is being composed is stored when Orvo ends', async () => {
   await expectText('산이');
   expect(page).not.toBe(program.page);
 });
+
+test('the input method writes on in the field that a typed sign opens', async () => {
+  const { page } = program;
+  await newNote('Signs');
+  const { keyboard, compose, commit } = await inputMethod();
+  const press = (key: string) => keyboard.send('Input.dispatchKeyEvent', { type: 'keyDown', text: key, key });
+  const focused = (field: string) =>
+    soon(async () => expect(await page.locator(`${field}:focus`).inputValue()).toBe('표식'));
+  // Without waiting in between, as quick fingers do.
+  await Promise.all([press('/'), compose('표')]);
+  await commit('표');
+  await compose('식');
+  await commit('식');
+  await focused('input');
+  await page.keyboard.press('Escape');
+  await expectText('/표식');
+  await newNote('Formula');
+  await Promise.all([press('$'), press('$'), compose('표')]);
+  await commit('표');
+  await compose('식');
+  await commit('식');
+  await focused('textarea');
+});

@@ -10,6 +10,7 @@ import {
 import { useEffect, useState } from 'react';
 import { Button } from '#renderer/kit/button.tsx';
 import { Popover, PopoverContent, PopoverTrigger } from '#renderer/kit/popover.tsx';
+import { EarlyField } from '../early-field.tsx';
 import type { ElementViewProps } from '../views/element-view.ts';
 import { EmptyEquation } from './equation-views.tsx';
 import { Formula } from './formula.tsx';
@@ -142,11 +143,15 @@ export function EquationPopoverContent({
       onOpenAutoFocus={(event) => event.preventDefault()}
       onCloseAutoFocus={(event) => event.preventDefault()}
     >
-      <textarea
+      <EarlyField
         {...props}
-        aria-label="TeX source"
-        className="field-sizing-content max-h-[50vh] min-w-48 resize-none bg-transparent px-2 py-1 font-mono text-sm outline-none placeholder:text-muted-foreground"
-        placeholder={placeholder}
+        attributes={{
+          'aria-label': 'TeX source',
+          class:
+            'field-sizing-content max-h-[50vh] min-w-48 resize-none bg-transparent px-2 py-1 font-mono text-sm outline-none placeholder:text-muted-foreground',
+          placeholder,
+        }}
+        kind="lines"
         ref={ref}
       />
       <Button className="self-start" onClick={onSubmit} size="sm">

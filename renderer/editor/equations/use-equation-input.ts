@@ -1,9 +1,8 @@
 import { type Path, PathApi, type PathRef } from 'platejs';
 import { useEditorRef } from 'platejs/react';
-import { type ChangeEvent, type KeyboardEvent, type RefObject, useEffect, useRef, useState } from 'react';
-import { flushSync } from 'react-dom';
+import { type KeyboardEvent, type RefObject, useEffect, useRef, useState } from 'react';
 import type { RichTextElement } from '#shared/rich-text/value.ts';
-import { takeTypedAhead } from '../slash/typed-ahead.ts';
+import type { TextField } from '../early-field.tsx';
 
 interface EquationInputOptions {
   element: RichTextElement;
@@ -17,10 +16,10 @@ interface EquationInputOptions {
 interface EquationInput {
   props: {
     value: string;
-    onChange(event: ChangeEvent<HTMLTextAreaElement>): void;
-    onKeyDown(event: KeyboardEvent<HTMLTextAreaElement>): void;
+    onInput(text: string): void;
+    onKeyDown(event: KeyboardEvent, field: TextField): void;
   };
-  ref: RefObject<HTMLTextAreaElement | null>;
+  ref: RefObject<TextField | null>;
   onSubmit(): void;
   onDismiss(): void;
 }
@@ -34,7 +33,7 @@ export function useEquationInput({
   onClose,
 }: EquationInputOptions): EquationInput {
   const editor = useEditorRef();
-  const ref = useRef<HTMLTextAreaElement>(null);
+  const ref = useRef<TextField>(null);
   const [value, setValue] = useState(element.texExpression ?? '');
   const before = useRef(element.texExpression ?? '');
   const current = useRef(element);
@@ -47,21 +46,13 @@ export function useEquationInput({
     if (isInline) editor.tf.withMerging(set);
     else set();
   };
-  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each time that the source opens
   useEffect(() => {
     if (!open) return;
     before.current = current.current.texExpression ?? '';
     setValue(before.current);
-    const timer = setTimeout(() => {
-      const { text: typed } = takeTypedAhead();
-      if (typed) {
-        flushSync(() => setValue(typed));
-        write(typed);
-        ref.current?.setSelectionRange(typed.length, typed.length);
-      }
-      if (typed) ref.current?.focus();
-      else ref.current?.select();
-    }, 0);
+    // Of a formula that is typed, the source has the keyboard already.
+    if (document.activeElement === ref.current) return;
+    const timer = setTimeout(() => ref.current?.select());
     return () => clearTimeout(timer);
   }, [open]);
 
@@ -81,11 +72,10 @@ export function useEquationInput({
     if (point) editor.tf.select(point);
     editor.tf.focus();
   };
-  const onKeyDown = (event: KeyboardEvent<HTMLTextAreaElement>) => {
+  const onKeyDown = (event: KeyboardEvent, { selectionStart, selectionEnd, value: text }: TextField) => {
     // Keys typed here are none of the editor's, but shortcuts such as that of the search are the window's.
     if (!event.ctrlKey && !event.metaKey) event.stopPropagation();
     if (event.nativeEvent.isComposing) return;
-    const { selectionStart, selectionEnd, value: text } = event.currentTarget;
     if (event.key === 'Enter' && !event.shiftKey) {
       event.preventDefault();
       onClose();
@@ -103,11 +93,11 @@ export function useEquationInput({
       leave(event, 'after');
     }
   };
-  const onChange = (event: ChangeEvent<HTMLTextAreaElement>) => {
-    setValue(event.target.value);
-    write(event.target.value);
+  const onInput = (text: string) => {
+    setValue(text);
+    write(text);
   };
-  return { props: { value, onChange, onKeyDown }, ref, onSubmit: onClose, onDismiss };
+  return { props: { value, onInput, onKeyDown }, ref, onSubmit: onClose, onDismiss };
 }
 
 /** Every letter of the source makes the formula a new node; its place is followed for as long as it is edited. */

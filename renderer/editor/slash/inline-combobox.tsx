@@ -1,7 +1,6 @@
 import { Hotkeys, isHotkey, type PointRef, type TElement } from 'platejs';
 import { type PlateEditor, useEditorRef, useSelected } from 'platejs/react';
 import {
-  type ChangeEvent,
   createContext,
   type KeyboardEvent,
   type ReactNode,
@@ -15,12 +14,12 @@ import {
   useRef,
   useState,
 } from 'react';
-import { flushSync } from 'react-dom';
+import { createPortal } from 'react-dom';
 import { focusAtOnce } from '../caret.ts';
 import { withoutUndo } from '../collab-binding.ts';
+import { EarlyField, type TextField } from '../early-field.tsx';
 import { ComboboxContext, type ComboboxItem } from './combobox-context.ts';
 import { defaultFilter } from './combobox-filter.ts';
-import { addTypedAhead, takeTypedAhead } from './typed-ahead.ts';
 
 interface InlineComboboxProps {
   /** The node that stands in the text while the menu is open. */
@@ -39,10 +38,10 @@ interface InlineComboboxProps {
 interface SearchField {
   trigger: string;
   showTrigger: boolean;
-  input: RefObject<HTMLInputElement | null>;
+  input: RefObject<TextField | null>;
   onChange(text: string): void;
   onBlur(): void;
-  onKeyDown(event: KeyboardEvent<HTMLInputElement>): void;
+  onKeyDown(event: KeyboardEvent, input: TextField): void;
 }
 
 const SearchFieldContext = createContext<SearchField | undefined>(undefined);
@@ -59,7 +58,7 @@ export function InlineCombobox({
   children,
 }: InlineComboboxProps) {
   const editor = useEditorRef();
-  const input = useRef<HTMLInputElement>(null);
+  const input = useRef<TextField>(null);
   const listId = useId();
   const [ownSearch, setOwnSearch] = useState('');
   const search = value ?? ownSearch;
@@ -94,16 +93,10 @@ export function InlineCombobox({
   useDeselected(cancel);
 
   const isOwn = !element.userId || element.userId === editor.meta.userId;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: once, when the menu opens
   useEffect(() => {
-    if (!isOwn) return;
-    // The editor is still placing its caret, and would take it out of the field again.
-    const timer = setTimeout(() => {
-      const { text, keys } = takeTypedAhead();
-      flushSync(() => setSearch(text));
-      input.current?.focus();
-      for (const key of keys) pressAgain(editor, input.current, key);
-    }, 0);
+    // Typed, it has the keyboard already. After another draw of the page the editor is still placing its caret.
+    if (!isOwn || document.activeElement === input.current) return;
+    const timer = setTimeout(() => input.current?.focus());
     return () => clearTimeout(timer);
   }, [isOwn]);
 
@@ -113,17 +106,17 @@ export function InlineCombobox({
     if (item.focusEditor !== false) returnToText(editor);
     item.onClick?.();
   };
-  const onKeyDown = (event: KeyboardEvent<HTMLInputElement>) => {
+  const onKeyDown = (event: KeyboardEvent, field: TextField) => {
     if (event.nativeEvent.isComposing) return;
     // A key counts for what was typed, also when the list hasn't caught up yet.
-    const { usable, active } = find(event.currentTarget.value);
+    const { usable, active } = find(field.value);
     if (event.key === 'ArrowDown' || event.key === 'ArrowUp') {
       const step = event.key === 'ArrowDown' ? 1 : -1;
       const index = active ? usable.indexOf(active) : -1;
       setActiveValue(usable.at((index + step) % usable.length)?.value);
     } else if (event.key === 'Enter') {
       if (active) choose(active);
-    } else if (!leaveByKey(editor, event, close, cancel)) {
+    } else if (!leaveByKey(editor, event, field, close, cancel)) {
       return;
     }
     event.preventDefault();
@@ -150,53 +143,49 @@ export function InlineCombobox({
 
 /** The trigger character, and behind it the field for the search. */
 export function InlineComboboxInput() {
+  const editor = useEditorRef();
   const field = useContext(SearchFieldContext);
   const state = useContext(ComboboxContext);
-  if (!field || !state) return null;
+  const place = useRef<HTMLSpanElement>(null);
+  const [font, setFont] = useState('');
+  useLayoutEffect(() => setFont(place.current ? getComputedStyle(place.current).font : ''), []);
+  const frame = editor.api.toDOMNode(editor)?.parentElement;
+  if (!field || !state || !frame) return null;
   const { active, listId, search } = state;
+  const anchor = `--${CSS.escape(listId)}`;
   return (
     <>
       {field.showTrigger && field.trigger}
-      <span className="relative">
-        {/* Gives the field the width of its text. */}
-        <span aria-hidden className="invisible whitespace-pre">
-          {search || '\u200B'}
-        </span>
-        <input
-          aria-activedescendant={active && `${listId}-${active.value}`}
-          aria-autocomplete="list"
-          aria-controls={listId}
-          aria-expanded
-          aria-label="Search commands"
-          className="absolute top-0 left-0 h-full w-full min-w-[1ch] bg-transparent outline-none"
+      {/* Gives the field the width of its text. */}
+      <span aria-hidden className="invisible whitespace-pre" ref={place} style={{ anchorName: anchor }}>
+        {search || '\u200B'}
+      </span>
+      {/* Lies over the text: in it, the editor would put its own caret into the place of the field's. */}
+      {createPortal(
+        <EarlyField
+          attributes={{
+            'aria-activedescendant': active && `${listId}-${active.value}`,
+            'aria-autocomplete': 'list',
+            'aria-controls': listId,
+            'aria-expanded': 'true',
+            'aria-label': 'Search commands',
+            class:
+              'absolute top-[anchor(top)] left-[anchor(left)] h-[anchor-size(height)] w-[anchor-size(width)] min-w-[1ch] bg-transparent outline-none',
+            role: 'combobox',
+            // What only gives the width is hidden, and would hide the field as well.
+            style: `position-anchor: ${anchor}; position-visibility: always; font: ${font}`,
+          }}
+          kind="line"
           onBlur={field.onBlur}
-          onChange={(event: ChangeEvent<HTMLInputElement>) => field.onChange(event.target.value)}
+          onInput={field.onChange}
           onKeyDown={field.onKeyDown}
           ref={field.input}
-          role="combobox"
           value={search}
-        />
-      </span>
+        />,
+        frame,
+      )}
     </>
   );
-}
-
-/** A key that came before the field had the focus. Once the menu has closed, the rest belongs to the text. */
-function pressAgain(editor: PlateEditor, field: HTMLInputElement | null, key: string): void {
-  const isLetter = key.length === 1;
-  if (field?.isConnected && document.activeElement === field) {
-    const press = new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true });
-    flushSync(() => {
-      if (isLetter) document.execCommand('insertText', false, key);
-      else if (field.dispatchEvent(press) && key === 'Backspace') document.execCommand('delete');
-    });
-    return;
-  }
-  // A "/" among the keys opens the next menu, which takes the rest.
-  if (addTypedAhead(key)) return;
-  if (isLetter) editor.tf.insertText(key);
-  else if (key === 'Enter') editor.tf.insertBreak();
-  else if (key === 'Backspace') editor.tf.deleteBackward('character');
 }
 
 function returnToText(editor: PlateEditor): void {
@@ -207,12 +196,11 @@ function returnToText(editor: PlateEditor): void {
 /** The keys that end the menu and lead back into the text; false for any other. */
 function leaveByKey(
   editor: PlateEditor,
-  event: KeyboardEvent<HTMLInputElement>,
+  event: KeyboardEvent,
+  { selectionStart, selectionEnd, value }: TextField,
   close: () => void,
   cancel: () => void,
 ): boolean {
-  const { selectionStart, selectionEnd, value } = event.currentTarget;
-  // A key that is pressed again has only its name.
   const isKey = (key: string) => isHotkey(key, { byKey: true }, event);
   const isAtStart = selectionStart === 0 && selectionEnd === 0;
   const isAtEnd = selectionStart === value.length;

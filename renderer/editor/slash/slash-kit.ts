@@ -4,10 +4,9 @@ import type { OverrideEditor } from 'platejs/react';
 import { createPlatePlugin } from 'platejs/react';
 import { isInCode } from '../code/typed-code.ts';
 import { withoutUndo } from '../collab-binding.ts';
-import { addTypedAhead, expectTypedAhead } from './typed-ahead.ts';
+import { openFieldEarly } from '../early-field.tsx';
 
 const INPUT_TYPE = 'slash_input';
-const MENU_KEYS = ['Enter', 'ArrowDown', 'ArrowUp', 'Backspace', 'Escape'];
 
 const openMenu: OverrideEditor = ({ editor, tf: { insertNodes } }) => ({
   transforms: {
@@ -16,9 +15,9 @@ const openMenu: OverrideEditor = ({ editor, tf: { insertNodes } }) => ({
         insertNodes(nodes, options);
         return;
       }
-      expectTypedAhead();
       // Undo would open the menu again.
       withoutUndo(editor, () => insertNodes(nodes, options));
+      openFieldEarly(editor, 'line');
     },
   },
 });
@@ -31,19 +30,5 @@ export const GfmSlashKit = [
       triggerQuery: (editor) => editor.api.isCollapsed() && !isInCode(editor),
     },
   }),
-  createPlatePlugin({
-    key: 'slashMenu',
-    handlers: {
-      onKeyDown: ({ editor, event }) => {
-        const isLetter = event.key.length === 1 && !event.ctrlKey && !event.metaKey;
-        const isForMenu = MENU_KEYS.includes(event.key);
-        if (!(isLetter || isForMenu) || event.target !== event.currentTarget) return undefined;
-        const fields = isForMenu ? [INPUT_TYPE] : [INPUT_TYPE, 'equation'];
-        if (!editor.api.above({ match: { type: fields } }) || !addTypedAhead(event.key)) return undefined;
-        event.preventDefault();
-        // Else the editor would delete the field by the first Backspace.
-        return true;
-      },
-    },
-  }).overrideEditor(openMenu),
+  createPlatePlugin({ key: 'slashMenu' }).overrideEditor(openMenu),
 ];
