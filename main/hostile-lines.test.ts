@@ -6,7 +6,7 @@ import { SyncBlobDownloadError } from '#main/sync/files/blob-client.ts';
 import { parseClovaTranscript } from '#main/transcription/migration/clova.ts';
 import { stripNonWebLinks, stripTrailingWikiCitations } from '#renderer/chat/messages/wiki-citations.ts';
 import { parseReleaseNotes } from '#renderer/updates/release-notes.ts';
-import { isMarkdownText, pastedTextToRichText } from '#shared/rich-text/pasted-text.ts';
+import { isMarkdownText, pastedTextPieces } from '#shared/rich-text/pasted-text.ts';
 
 const blanks = ' '.repeat(80_000);
 
@@ -20,7 +20,7 @@ test.each<[string, () => unknown]>([
   ['the answer of a store of files', () => new SyncBlobDownloadError(404, `<Code>${blanks}`)],
   ['tags that never end', () => parseTopLevelRoots('<a'.repeat(40_000))],
   ['a pasted line', () => isMarkdownText('['.repeat(80_000))],
-  ['a pasted table', () => pastedTextToRichText(`a | b\n|${blanks}x`)],
+  ['a pasted table', () => pastedTextPieces(`a | b\n|${blanks}x`).flatMap((read) => read())],
   ['links of an answer', () => stripNonWebLinks('['.repeat(80_000))],
   ['articles that an answer names', () => stripTrailingWikiCitations(`${'[a](b.md)'.repeat(8000)}x`)],
   ['an answer full of blanks', () => stripTrailingWikiCitations(`[a](b.md)${blanks}x`)],

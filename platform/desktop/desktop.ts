@@ -47,7 +47,6 @@ export interface DesktopProcess {
     readonly appData: string;
     readonly logs: string;
     readonly resources: string;
-    readonly temp: string;
     readonly documents: string;
     readonly desktop: string;
     readonly downloads: string;

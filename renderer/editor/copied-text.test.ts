@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { pastedTextToRichText } from '#shared/rich-text/pasted-text.ts';
+import { pastedTextPieces } from '#shared/rich-text/pasted-text.ts';
 import type { RichTextElement, RichTextNode } from '#shared/rich-text/value.ts';
 import { readableText } from './copied-text.ts';
 
@@ -47,7 +47,7 @@ test('text that is copied keeps its lists, its formulas, and one line for each r
 test('it is the same list again where it is pasted, and words out of an item or a cell are only words', () => {
   const kinds = (blocks: RichTextElement[]) =>
     blocks.map(({ listStyleType, indent, checked }) => [listStyleType, indent, checked]);
-  expect(kinds(pastedTextToRichText(readableText(list)))).toEqual(kinds(list));
+  expect(kinds(pastedTextPieces(readableText(list)).flatMap((read) => read()))).toEqual(kinds(list));
   expect(readableText([item('bread', 'disc')])).toBe('bread');
   expect(readableText(list.slice(0, 2), false)).toBe('bread\n    - rye');
   expect(readableText([block('table', [block('tr', [cell('a', 'b')])])])).toBe('a\nb');

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { pastedTextToRichText } from './pasted-text.ts';
+import { pastedTextPieces } from './pasted-text.ts';
 import type { RichTextNode } from './value.ts';
 
 /** Blocks by their kind, marks in braces. */
@@ -39,5 +39,9 @@ test.each([
   ['```\n# a\n\n- b\n```\n```\nopen', ['<code_block><code_line># a<code_line><code_line>- b', '```', 'open']],
   ['x | y\n| a | b |\n| - | - |\n| 1 | 2 |\nend', ['x | y', '<table><tr><th>a<th>b<tr><td>1<td>2', 'end']],
 ])('pasting %j', (text, expected) => {
-  expect(pastedTextToRichText(text).map(read)).toEqual(expected);
+  expect(
+    pastedTextPieces(text)
+      .flatMap((read) => read())
+      .map(read),
+  ).toEqual(expected);
 });

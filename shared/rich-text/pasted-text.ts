@@ -3,15 +3,6 @@ import { rewriteOutsideCode } from './markdown-math.ts';
 import { findAddresses } from './markdown-text-links.ts';
 import type { RichTextNode, RichTextValue } from './value.ts';
 
-/**
- * Text that somebody copied from elsewhere. Only whole lines of markdown mean what markdown means: headings, lists,
- * fenced code and tables. In any other line stars, dollars and the like are signs of the text itself, unless the text
- * says by its bold words or its links that all of it is markdown.
- */
-export function pastedTextToRichText(text: string): RichTextValue {
-  return pastedTextPieces(text).flatMap((read) => read());
-}
-
 /** What nobody writes who doesn't mean markdown. In "x**2**n" the stars are a power. */
 const MARKED = /(?<![a-z\d])\*\*(?=[^\s*])[^*\n]*[^\s*]\*\*(?![a-z\d])|\[[^[\]\n]+\]\(https?:\/\/[^\s)]+\)/i;
 
@@ -27,7 +18,13 @@ interface Section {
   lines: string[];
 }
 
-/** The same, to be read piece by piece. There is always one. */
+/**
+ * Text that somebody copied from elsewhere. Only whole lines of markdown mean what markdown means: headings, lists,
+ * fenced code and tables. In any other line stars, dollars and the like are signs of the text itself, unless the text
+ * says by its bold words or its links that all of it is markdown.
+ *
+ * It is to be read piece by piece; there is always one.
+ */
 export function pastedTextPieces(text: string): (() => RichTextValue)[] {
   const pieces: Section[][] = [[]];
   let length = 0;

@@ -1,5 +1,5 @@
 import { mkdirSync, readFileSync } from 'node:fs';
-import { homedir, tmpdir } from 'node:os';
+import { homedir } from 'node:os';
 import { join, resolve } from 'node:path';
 import type { Stop } from '#shared/emitter.ts';
 import type { DesktopProcess } from '../desktop.ts';
@@ -75,7 +75,6 @@ export function createProcess(environment: NodeJS.ProcessEnv = process.env): Des
         return join(userData, 'logs');
       },
       resources: join(PROGRAM_FOLDER, 'resources'),
-      temp: tmpdir(),
       get documents() {
         return userFolder('DOCUMENTS', 'Documents');
       },

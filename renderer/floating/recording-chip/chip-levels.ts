@@ -1,6 +1,5 @@
 import type { AudioLevelEvent } from '#bridge/contract/transcription.ts';
 
-export const BAR_COUNT = 3;
 /** Each change costs a picture of the whole window: three a second are enough to see that something is heard. */
 const EVENTS_PER_SAMPLE = 5;
 const PEAK_DECAY = 0.96;
