@@ -89,9 +89,12 @@ test('a menu closes with its window, and opens beside one that is too small for 
   let choice = running.desktop.menus.popup(small, items, { x: 20, y: 20 });
   const isOther = (one: DesktopWindow) => one !== window && one.isFocused();
   await vi.waitFor(() => expect(running.desktop.windows.all().some(isOther)).toBe(true), { timeout: 10_000 });
-  await sleep(200);
-  await hands.type('ArrowDown', 'Enter');
-  expect(await choice).toBe('rename');
+  // A new window misses the keys of its first moments.
+  const choose = async () => {
+    await hands.type('R', 'Enter');
+    expect(await Promise.race([choice, sleep(2000)])).toBe('rename');
+  };
+  await vi.waitFor(choose, { timeout: 20_000 });
 
   // Where the keyboard never was, nobody takes it away: the pointer tells that the user has turned to something else.
   await small.setBounds({ width: 300, height: 300 });
