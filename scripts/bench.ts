@@ -8,9 +8,10 @@ import { type Benchmark, CannotMeasure } from './bench/benchmark.ts';
 import { type Figure, rowOf, tableHead } from './figures.ts';
 import { buildInterface } from './interface.ts';
 
-/** More than twice what any subject needs on a calm machine. */
-const LONGEST_MS = 10 * 60_000;
-const WHOLE_RUN_MS = 40 * 60_000;
+/** Of one subject: much more than any needs on a calm machine. */
+const LONGEST_MS = 12 * 60_000;
+/** What all of them need there. */
+const WHOLE_RUN_MINUTES = 45;
 const LINES_OF_A_FAILURE = 15;
 
 /** What the process of one subject tells the one that prints. */
@@ -54,22 +55,28 @@ async function measureEach(subjects: readonly string[]): Promise<number> {
     return 1;
   }
   await buildInterface();
+  if (subjects === all) {
+    console.log(
+      `All benchmarks take about ${WHOLE_RUN_MINUTES} minutes on a computer that does nothing else.`,
+    );
+    console.log(`One alone: npm run bench NAME. There are: ${all.join(', ')}\n`);
+  }
   console.log(tableHead());
-  const end = Date.now() + WHOLE_RUN_MS;
+  const started = Date.now();
   const troubles: string[] = [];
   for (const subject of subjects) {
-    const patience = Math.min(LONGEST_MS, end - Date.now());
-    const trouble = patience > 0 ? await measureAside(subject, patience) : 'no time was left';
+    const trouble = await measureAside(subject);
     if (!trouble) continue;
     console.log(`Not measured: ${subject}, ${trouble}`);
     troubles.push(subject);
   }
-  if (troubles.length > 0) console.log(`\nFailed: ${troubles.join(', ')}`);
+  console.log(`\nMeasured in ${((Date.now() - started) / 60_000).toFixed(1)} minutes`);
+  if (troubles.length > 0) console.log(`Failed: ${troubles.join(', ')}`);
   return troubles.length > 0 ? 1 : 0;
 }
 
 /** Prints its rows as they come, and answers what went wrong. */
-async function measureAside(subject: string, patienceMs: number): Promise<string | undefined> {
+async function measureAside(subject: string): Promise<string | undefined> {
   const args = [...process.execArgv, import.meta.filename, subject];
   // With a process group of its own, so that it ends with everything that it has started.
   const child = spawn(process.execPath, args, {
@@ -87,12 +94,12 @@ async function measureAside(subject: string, patienceMs: number): Promise<string
   const leave = () => process.exit(1);
   process.once('exit', kill);
   for (const signal of ['SIGINT', 'SIGTERM'] as const) process.once(signal, leave);
-  const limit = setTimeout(kill, patienceMs);
+  const limit = setTimeout(kill, LONGEST_MS);
   const [code, signal] = await once(child, 'exit');
   clearTimeout(limit);
   process.off('exit', kill);
   for (const signal of ['SIGINT', 'SIGTERM'] as const) process.off(signal, leave);
-  if (signal) return `it took more than ${Math.round(patienceMs / 1000)} s`;
+  if (signal) return `it took more than ${LONGEST_MS / 1000} s`;
   if (code === 0) return undefined;
   return `it failed:\n${words.trim().split('\n').slice(-LINES_OF_A_FAILURE).join('\n')}`;
 }

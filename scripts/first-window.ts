@@ -1,6 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { existsSync } from 'node:fs';
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import path from 'node:path';
@@ -14,7 +14,7 @@ const PAGE = '<!doctype html><title>Bare</title><script type="module" src="/page
 const SCRIPT = `document.documentElement.style.background = '#${PAGE_COLOUR.toString(16)}'`;
 const START_TIMEOUT_MS = 60_000;
 
-/** Measures how soon a program shows what it is for: Orvo its notes, and a bare Chromium one page. */
+/** Measures how soon a program shows what it is for: Orvo its notes, and others one page. */
 export async function watchFirstWindow(session: DesktopSession) {
   const x = await connectX11(session.display);
   const server = createServer(({ url }, response) => {
@@ -61,10 +61,25 @@ export async function watchFirstWindow(session: DesktopSession) {
     return { time: performance.now() - started, child };
   }
 
+  const chromium = [
+    chromiumProgram(),
+    `--user-data-dir=${path.join(session.folder, 'bare-chromium')}`,
+    `--app=http://127.0.0.1:${port}/`,
+    '--window-size=900,670',
+    '--window-position=190,65',
+    '--no-first-run',
+    // Hides the warning of the next, which Chromium needs as root.
+    '--test-type',
+    ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+  ];
+  const project = path.resolve(import.meta.dirname, '..');
+  const bareProject = path.join(session.folder, 'bare-project');
+  makeBareProject(bareProject, chromium);
+
   // A process group each, so that all that they start ends with them.
-  const run = (command: string, args: string[], env: NodeJS.ProcessEnv = {}) =>
+  const run = ([command = '', ...args]: string[], cwd = project, env: NodeJS.ProcessEnv = {}) =>
     spawn(command, args, {
-      cwd: path.resolve(import.meta.dirname, '..'),
+      cwd,
       env: { ...session.env, ...env },
       stdio: 'ignore',
       detached: true,
@@ -73,23 +88,26 @@ export async function watchFirstWindow(session: DesktopSession) {
     timeToTree: (start: () => ChildProcess) => timeTo(isTreeDrawn, start),
     timeToPage: (start: () => ChildProcess) => timeTo(async () => (await middle()) === PAGE_COLOUR, start),
     /** As a user does it. */
-    startOrvo: (profile: string) => () => run('npm', ['start'], { ORVO_DEV_PROFILE: profile }),
-    startChromium: () =>
-      run(chromiumProgram(), [
-        `--user-data-dir=${path.join(session.folder, 'bare-chromium')}`,
-        `--app=http://127.0.0.1:${port}/`,
-        '--window-size=900,670',
-        '--window-position=190,65',
-        '--no-first-run',
-        // Hides the warning of the next, which Chromium needs as root.
-        '--test-type',
-        ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
-      ]),
+    startOrvo: (profile: string) => () => run(['npm', 'start'], project, { ORVO_DEV_PROFILE: profile }),
+    startChromium: () => run(chromium),
+    /** What no program that is started in this way can do without. */
+    startBareProject: () => run(['npm', 'start'], bareProject),
     stop() {
       server.close();
       x.close();
     },
   };
+}
+
+/** Its `npm start` has Node.js start the browser, and does nothing else. */
+function makeBareProject(folder: string, [program, ...args]: string[]): void {
+  mkdirSync(folder, { recursive: true });
+  writeFileSync(
+    path.join(folder, 'package.json'),
+    '{ "type": "module", "scripts": { "start": "node start.js" } }',
+  );
+  const start = `spawn(${JSON.stringify(program)}, ${JSON.stringify(args)}, { stdio: 'ignore' });`;
+  writeFileSync(path.join(folder, 'start.js'), `import { spawn } from 'node:child_process';\n${start}\n`);
 }
 
 /** As Ctrl+C does in a terminal. */

@@ -41,10 +41,7 @@ const PLACES = [
   },
 ];
 
-/**
- * What the helper process makes of a lecture, beside the bare recogniser in the same run. How soon it stands in a note,
- * and by whom, is measured in the real program (live-recording.ts).
- */
+/** What the helper process makes of a lecture, beside the bare recogniser in the same run. */
 export const measure: Benchmark = async ({ session, print }) => {
   const lecture = readLecture();
   const seconds = lecture.samples.length / SAMPLE_RATE;

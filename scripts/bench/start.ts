@@ -12,11 +12,12 @@ const SETTLE_MS = 45_000;
 const IDLE_MS = 10_000;
 
 /**
- * From `npm start` until the tree of notes is drawn, beside a bare Chromium until it has drawn one page with one script
- * from a server on this machine. Then what Orvo takes while nothing happens, its browser included.
+ * From `npm start` until the tree of notes is drawn, beside the `npm start` of a project that only has Node.js open one page
+ * with one script. Then what Orvo takes while nothing happens, its browser included.
  */
 export const measure: Benchmark = async ({ session, print }) => {
-  const { timeToTree, timeToPage, startOrvo, startChromium, stop } = await watchFirstWindow(session);
+  const { timeToTree, timeToPage, startOrvo, startBareProject, startChromium, stop } =
+    await watchFirstWindow(session);
   // As a first start leaves it to the next ones.
   await joinCore();
   for (const notes of SIZES) await makeLibrary(session, `${notes}`, notes);
@@ -25,7 +26,7 @@ export const measure: Benchmark = async ({ session, print }) => {
   const trees = new Map(SIZES.map((notes) => [notes, [] as number[]]));
   // In turns, since the machine may be busier at one time than at another.
   for (let run = 0; run <= RUNS; run++) {
-    const page = await timeToPage(startChromium);
+    const page = await timeToPage(startBareProject);
     await end(page.child);
     // All make their profiles and fill their caches in the first run.
     if (run > 0) pages.push(page.time);
@@ -41,7 +42,7 @@ export const measure: Benchmark = async ({ session, print }) => {
       means: 'From npm start until the notes are listed',
       value: median(times),
       unit: 'ms',
-      beside: { what: 'a bare browser until it shows one page', value: median(pages) },
+      beside: { what: 'npm, Node.js and a browser until it shows one page', value: median(pages) },
       times: medianRatio(times, pages),
       ...(notes === SIZES[0] && { atMostTimes: 1.3 }),
     });

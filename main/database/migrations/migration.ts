@@ -11,9 +11,9 @@ import type { DatabaseSync } from 'node:sqlite';
  * - integers above 2^53 (inodes) make a read throw: read them as text (`CAST(… AS TEXT)`) or with `setReadBigInts`;
  * - foreign keys can't be switched inside a transaction, so an entry that drops a table which others refer to sets
  *   `disableForeignKeys`;
- * - helpers: `tables.ts` (what exists), `migrations/rebuild-table.ts`, `revision-sql.ts` (stamps made by SQL), `schema.ts`
- *   (today's tables), `channel-schema.ts` (team spaces become channels), `row-id.ts` and `hlc.ts` of
- *   `#main/foundation/records`.
+ * - helpers: `rebuild-table.ts`; in `../schema` `tables.ts` (what exists), `schema.ts` (today's tables), `revision-sql.ts`
+ *   (stamps made by SQL) and `channel-schema.ts` (team spaces become channels); in `#main/foundation/records` `row-id.ts`
+ *   and `hlc.ts`.
  */
 export interface Migration {
   readonly version: number;
