@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { afterAll, beforeAll, expect, onTestFailed, test } from 'vitest';
+import { afterAll, beforeAll, expect, onTestFailed, test, vi } from 'vitest';
 import { connectX11, type X11 } from '#platform/desktop/linux/x11.ts';
 import { browsersBelow } from '#tests/desktop-session.ts';
 import { type Hands, startHands } from '#tests/hands.ts';
@@ -80,10 +80,12 @@ test('the recording shortcut works in every program, and is turned off where its
   const setting = () => program.page.evaluate(() => window.api.storage.get('settings', 'recordingShortcut'));
   await change('recordingShortcut', { enabled: true, shortcut: 'Ctrl+Alt+R' });
   await soon(() => expect(panel.items).toHaveLength(1));
+  // Without the card that a second press would take back.
+  await change('recordingChipEnabled', false);
   await soon(async () => {
     await hands.type('Control+Alt+R');
     // It finds no microphone here.
-    expect(program.log()).toContain('[Orchestrator] Start');
+    await vi.waitFor(() => expect(program.log()).toContain('[Orchestrator] Start'), { timeout: 10_000 });
   });
 
   const keyR = 27;
@@ -200,6 +202,8 @@ test('Orvo starts again when it is asked to, and ends by its own keys', async ()
 });
 
 test('a hidden window whose browser is killed is there again, still hidden, for whoever wants it', async () => {
+  // A first window that has never drawn is worth no second one.
+  await soon(() => expect(program.log()).toContain('[MainWindow] ready-to-show'));
   await change('trayEnabled', true);
   await soon(() => expect(panel.items).toHaveLength(1));
   const [orvo = 0] = await shownWindows();
