@@ -75,7 +75,8 @@ test('a lecture recorded on one computer plays on the other, with its slides and
   await openNote(there, 'Physics');
   await failDuring(there, 'GET');
   await openNote(there, 'Physics');
-  await button(there, 'Play recording').click();
+  // A file that was cut off is asked for again after a minute.
+  await button(there, 'Play recording').click({ timeout: 120_000 });
   await soon(async () =>
     expect(
       await there.page
@@ -92,4 +93,4 @@ test('a lecture recorded on one computer plays on the other, with its slides and
   await button(there, 'Home').click();
   await here.page.keyboard.press('v');
   await drawings(here).nth(1).waitFor({ state: 'attached' });
-});
+}, 300_000);
