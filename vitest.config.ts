@@ -4,8 +4,8 @@ import path from 'node:path';
 import { defineConfig } from 'vitest/config';
 import { LongestFirst } from './tests/longest-first.ts';
 
-/** All tests run side by side, and wait for much of their time: for other processes, for timers, for the disk. */
-const maxWorkers = Math.max(2, Math.floor(availableParallelism() * 1.25));
+/** What one test leaves idle the programs that others start fill: with more at a time they only keep each other waiting. */
+const maxWorkers = Math.max(2, availableParallelism());
 /** Others would only run a second time. */
 const withNotes = (files: string) =>
   globSync(files).filter((file) => /createTest(Library|Recorder)\(/.test(readFileSync(file, 'utf8')));

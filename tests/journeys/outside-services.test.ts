@@ -41,18 +41,19 @@ test('only what was agreed on leaves the machine, and announcements come in', as
   // The clients of telemetry are loaded a few seconds after the window.
   const events = () => cloud.telemetry.productEvents().map(({ event }) => event);
   await soon(() => expect(events().sort()).toEqual(['app_started', 'note_opened']));
+  const asked = () => new Set(cloud.requests.map((one) => `${one.method} ${one.path.split('?')[0]}`));
+  const agreedOn = new Set([
+    'GET /api/analytics/geo',
+    'GET /api/plugins',
+    'GET /content/announcements',
+    'GET /v2/model-catalog',
+    'POST /api/support/logs',
+    'POST /posthog/i/v1/analytics/events',
+    'POST /web/collect',
+  ]);
+  await soon(() => expect(asked()).toEqual(agreedOn));
   expect(await program.quit()).toBe(0);
-  expect(new Set(cloud.requests.map((request) => `${request.method} ${request.path.split('?')[0]}`))).toEqual(
-    new Set([
-      'GET /api/analytics/geo',
-      'GET /api/plugins',
-      'GET /content/announcements',
-      'GET /v2/model-catalog',
-      'POST /api/support/logs',
-      'POST /posthog/i/v1/analytics/events',
-      'POST /web/collect',
-    ]),
-  );
+  expect(asked()).toEqual(agreedOn);
 });
 
 test('a start that the notes stop offers an update, and sends the logs', async () => {
