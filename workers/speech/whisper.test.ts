@@ -36,7 +36,9 @@ it('asks once more where the model stopped after a word or two', async () => {
   const cases = [
     { lang: 'en', answers: ['I will', 'I will call him tonight.'], said: 'I will call him tonight.' },
     { lang: 'en', answers: ['I will call', '(soft music playing) I'], said: 'I will call' },
-    { lang: 'en', answers: ['I will call him tonight.'], said: 'I will call him tonight.' },
+    { lang: 'en', answers: ['I will call my brother tonight.'], said: 'I will call my brother tonight.' },
+    // Blanks and signs are no letters.
+    { lang: 'en', answers: ['I… will – "call"… him.', 'I will'], said: 'I… will – "call"… him.' },
     { lang: 'en', answers: ['[MUSIC]'], said: '' },
     { lang: 'ko', answers: ['오늘 전화할게요'], said: '오늘 전화할게요' },
     { lang: 'yue', answers: ['我今晚會打電話畀佢'], said: '我今晚會打電話畀佢' },

@@ -31,7 +31,7 @@ const SURE_SECONDS = 2.5;
  */
 const SLOWEST_SPEECH = 7;
 /** Of languages that write a word in few letters. */
-const SLOWEST_IN_FEW_LETTERS = 2.5;
+const SLOWEST_IN_FEW_LETTERS = 2;
 const FEW_LETTERS = new Set(['ko', 'ja', 'zh', 'yue']);
 const MOMENT = 0.05 * SAMPLE_RATE;
 
@@ -157,7 +157,8 @@ function known(language: string): string {
 }
 
 function isCutShort(text: string, language: string, seconds: number): boolean {
-  return text.length / seconds < (FEW_LETTERS.has(language) ? SLOWEST_IN_FEW_LETTERS : SLOWEST_SPEECH);
+  const letters = text.replace(/[^\p{L}\p{N}]/gu, '').length;
+  return letters / seconds < (FEW_LETTERS.has(language) ? SLOWEST_IN_FEW_LETTERS : SLOWEST_SPEECH);
 }
 
 /** Takes out "[MUSIC]" and "(water running)", and says once what the model said again and again. */
