@@ -65,27 +65,32 @@ export function NoteView({
       className={inScrollColumn ? 'relative' : 'relative h-full overflow-y-auto'}
       {...(!inScrollColumn && { 'data-note-scroller': true })}
     >
-      <NoteEditor
-        editorId={`note-body:${noteId}`}
-        collab={collab}
-        {...(beginning && { value: beginning })}
-        placeholder={t('meetingNotesPlaceholder')}
-        onEmptyChange={tellEmpty}
-        onEditorReady={setEditor}
-      />
+      {/* One over the other, as high as both need: what comes below can be scrolled clear of the templates. */}
+      <div className="grid grid-cols-1 *:[grid-area:1/1]">
+        <div>
+          <NoteEditor
+            editorId={`note-body:${noteId}`}
+            collab={collab}
+            {...(beginning && { value: beginning })}
+            placeholder={t('meetingNotesPlaceholder')}
+            onEmptyChange={tellEmpty}
+            onEditorReady={setEditor}
+          />
+        </div>
+        {isEmpty && !hidesTemplates && (
+          <div className="pointer-events-none z-10 grid content-start gap-5">
+            {/* As high as the text's own hint, which takes several lines in a narrow panel. */}
+            <p aria-hidden className="invisible py-1 text-base leading-relaxed">
+              {t('meetingNotesPlaceholder')}
+            </p>
+            <TemplateSelector onTemplateSelect={beginWith} />
+          </div>
+        )}
+      </div>
       {isRefused && (
         <p role="alert" className="py-3 text-destructive text-sm">
           {t('common:failedToLoad')}
         </p>
-      )}
-      {isEmpty && !hidesTemplates && (
-        <div className="pointer-events-none absolute inset-x-0 top-0 z-10 grid gap-5">
-          {/* As high as the text's own hint, which takes several lines in a narrow panel. */}
-          <p aria-hidden className="invisible py-1 text-base leading-relaxed">
-            {t('meetingNotesPlaceholder')}
-          </p>
-          <TemplateSelector onTemplateSelect={beginWith} />
-        </div>
       )}
       <NotetakerPanel
         noteId={noteId}

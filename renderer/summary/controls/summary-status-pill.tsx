@@ -48,7 +48,7 @@ export function SummaryStatusPill({ place }: { place?: Place }) {
       {/* It comes by itself, so it takes neither the focus nor a line of what is being read. */}
       <section
         aria-label={t('autoSummaryOffer')}
-        className="pointer-events-auto flex max-w-full items-center gap-4 rounded-2xl bg-popover px-4 py-1.5 text-sm shadow-overlay"
+        className="pointer-events-auto flex max-w-full flex-wrap items-center justify-end gap-x-4 gap-y-1 rounded-2xl bg-popover px-4 py-1.5 text-sm shadow-overlay"
       >
         {offer === 'turnedOn' ? (
           <p role="status" className="py-1.5">
