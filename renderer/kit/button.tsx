@@ -20,7 +20,7 @@ export const buttonVariants = cva(
         destructive:
           'bg-destructive text-destructive-foreground hover:bg-destructive/90 disabled:text-destructive-foreground/50 dark:bg-destructive/60 dark:hover:bg-destructive/90',
         outline:
-          'border bg-background text-foreground hover:bg-accent hover:text-accent-foreground disabled:text-foreground/50 dark:border-input dark:bg-input/30 dark:hover:bg-input/50',
+          'border bg-background text-foreground hover:bg-accent hover:text-accent-foreground disabled:text-foreground/50 dark:border-input dark:bg-input/15 dark:hover:bg-input/25',
         secondary:
           'bg-secondary text-secondary-foreground hover:bg-foreground/15 disabled:text-secondary-foreground/50',
         ghost:

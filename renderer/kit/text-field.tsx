@@ -2,7 +2,7 @@ import type { ComponentProps } from 'react';
 import { cn } from './class-names.ts';
 
 const FIELD = [
-  'w-full min-w-0 rounded-md border border-input bg-background px-3 text-sm outline-none transition-shadow placeholder:text-muted-foreground dark:bg-input/30',
+  'w-full min-w-0 rounded-md border border-input bg-background px-3 text-sm outline-none transition-shadow placeholder:text-muted-foreground dark:bg-input/15',
   'focus-visible:border-ring focus-visible:ring-[3px] focus-visible:ring-ring/40',
   'disabled:cursor-not-allowed disabled:opacity-50 aria-invalid:border-destructive aria-invalid:ring-destructive/30',
 ];

@@ -32,7 +32,7 @@ export function PageField({
           if (event.key === 'Escape') setTyped(undefined);
           if (event.key === 'Enter' || event.key === 'Escape') event.currentTarget.blur();
         }}
-        className="h-6 w-9 rounded-md border border-input bg-background text-center text-foreground outline-none focus-visible:ring-2 focus-visible:ring-ring dark:bg-input/30"
+        className="h-6 w-9 rounded-md border border-input bg-background text-center text-foreground outline-none focus-visible:ring-2 focus-visible:ring-ring dark:bg-input/15"
       />
       <span>/ {pageCount}</span>
     </span>
