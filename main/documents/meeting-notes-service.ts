@@ -3,10 +3,8 @@ import { runForNoPage, sendToMainWindow } from '#bridge/server/events.ts';
 import { assertNoteWorkNotReserved } from '#main/accounts/stores/transfer-reservations.ts';
 import { assertNoteAccessible } from '#main/database/access-filters.ts';
 import { type AccountOperationContext, runWithAccountOperation } from '#main/database/operation-context.ts';
-import { captureDataStore } from '#main/database/store/swappable-data-store.ts';
 import { recordOverwrittenNoteContent } from '#main/notes/components/content-history.ts';
 import { readNoteBody } from '#main/notes/components/note-body.ts';
-import { keepLastWords } from '#main/notes/trash/note-trash.ts';
 import { captureErrorOncePerWindow } from '#main/telemetry/error-reports.ts';
 import { CodedError, failureDetails, hasCode } from '#shared/coded-error.ts';
 import type {
@@ -21,7 +19,7 @@ import { parseStoredRichText, serializeStoredRichText } from '#shared/rich-text/
 import type { RichTextNode, RichTextValue } from '#shared/rich-text/value.ts';
 import { SESSION_EVICTION_MS, STORE_RECONCILE_QUIET_MS, UNSHOWN_EVICTION_MS } from './constants.ts';
 import { type MeetingNotesEvent, MeetingNotesSession, type SessionOwner } from './meeting-notes-session.ts';
-import { openStoredBody, writeStoredBody } from './stored-body.ts';
+import { keepLastWordsOfBody, openStoredBody, writeStoredBody } from './stored-body.ts';
 import type { StoredDocument } from './stored-document.ts';
 
 /**
@@ -184,7 +182,7 @@ export class MeetingNotesService implements SessionOwner {
         // Nobody else writes into notes that belong to no account.
         return await writeStoredBody(noteId, text, this.accountContext && document);
       } catch (error) {
-        if (isNoteGone(error)) await keepLastWords(captureDataStore(), noteId, text);
+        if (isNoteGone(error)) await keepLastWordsOfBody(noteId, text);
         throw error;
       }
     });

@@ -1,7 +1,9 @@
+import { readFirst, sql } from '#main/database/store/sql.ts';
 import { captureDataStore } from '#main/database/store/swappable-data-store.ts';
 import { normalizeNote } from '#main/notes/components/memo-normalization.ts';
 import { readNoteBody } from '#main/notes/components/note-body.ts';
 import { DatabaseService } from '#main/notes/database-service.ts';
+import { keepLastWords } from '#main/notes/trash/note-trash.ts';
 import { CodedError } from '#shared/coded-error.ts';
 import type { NoteComponentRow } from '#shared/notes/note-component.ts';
 import { LEGACY_NOTE_MEMO_TYPE, NOTE_MEMO_COMPONENT_TYPE, NOTE_MEMO_TITLE } from '#shared/notes/note-memo.ts';
@@ -47,6 +49,17 @@ export async function writeStoredBody(
       });
   if (!saved) throw new CodedError('note_access_revoked');
   return saved.updated_at ?? undefined;
+}
+
+/** After its note has gone: nobody else finds it then. Whatever was merged into it went earlier. */
+export async function keepLastWordsOfBody(noteId: string, text: string): Promise<void> {
+  const store = captureDataStore();
+  const body = await readFirst<{ id: string }>(
+    store,
+    sql`SELECT id FROM note_components WHERE note_id = ${noteId} AND component_type = ${NOTE_MEMO_COMPONENT_TYPE}
+      ORDER BY deleted_at IS NULL DESC, deleted_at DESC, display_order, title, id LIMIT 1`,
+  );
+  if (body) await keepLastWords(store, body.id, text);
 }
 
 const components = () => DatabaseService.getInstance().noteComponents;

@@ -4,11 +4,14 @@ import type { OperationArguments, OperationName, OperationResult } from '#bridge
 import { runOperation } from '#bridge/server/registry.ts';
 import { runWithAccountOperation } from '#main/database/operation-context.ts';
 import type { Desktop } from '#platform/desktop/desktop.ts';
+import { DatabaseService } from '../database-service.ts';
 import { connectSystemTrash } from '../files/file-disposal.ts';
 import { removeUnrecordedFiles } from '../files/stored-files.ts';
+import { LectureNotesRepository } from '../library/lecture-notes-repository.ts';
 import { finishAnnotatedPdfUploads } from '../slides/annotated-pdf.ts';
 import { makePdf } from '../slides/test-pdf.ts';
 import { createTestLibrary, notesAlone, type TestLibrary } from '../test-library.ts';
+import { readTrashEntry } from '../trash/note-trash-entries.ts';
 import { setupNoteComponentHandlers } from './component-operations.ts';
 
 let library: TestLibrary;
@@ -24,7 +27,16 @@ beforeAll(async () => {
       return chosen;
     },
   };
-  setupNoteComponentHandlers({ ...notesAlone, desktop: { dialogs } as unknown as Desktop });
+  const { noteComponents } = DatabaseService.getInstance();
+  const openDocuments = {
+    ...notesAlone.openDocuments,
+    saveComponentText: (id: string, text: string) => noteComponents.saveText(id, text),
+  };
+  setupNoteComponentHandlers({
+    ...notesAlone,
+    openDocuments,
+    desktop: { dialogs } as unknown as Desktop,
+  });
 });
 
 beforeEach(async () => {
@@ -224,4 +236,26 @@ test('markdown is read and written with the revision that was read', async () =>
   expect(written.updated_hlc).not.toBe(read.updated_hlc);
   const { component } = await addSlides();
   await expect(call('noteComponents:getMarkdown', component.id)).rejects.toThrow('noteComponents:update');
+});
+
+test('whoever is writing in a memo or a comment when it goes, alone or with its note, loses no word', async () => {
+  const comment = {
+    note_id: 'note',
+    component_type: 'slide_comment',
+    title: '',
+    content_text: 'One',
+  } as const;
+  const [alone, withNote] = [
+    await call('noteComponents:create', comment),
+    await call('noteComponents:create', comment),
+  ].map((row) => row?.id ?? '') as [string, string];
+  await call('noteComponents:delete', alone);
+  expect(await call('noteComponents:saveText', alone, 'One two')).toBeNull();
+  const [kept] = await call('noteComponents:getContentHistory', alone);
+  expect(kept?.contentText).toBe('One two');
+
+  await new LectureNotesRepository().deleteLectureNote('note');
+  expect(await call('noteComponents:saveText', withNote, 'One three')).toBeNull();
+  const entry = await readTrashEntry(library.path('note-trash'), 'note');
+  expect(entry?.rows.note_components.map(({ content_text }) => content_text)).toEqual(['One three']);
 });

@@ -1,5 +1,6 @@
 import type { NoteComponentUpdates, SummaryRequest } from '#bridge/contract/note-components.ts';
 import { createDomainHandlers } from '#bridge/server/registry.ts';
+import { captureDataStore } from '#main/database/store/swappable-data-store.ts';
 import { readMarkdown, storedMarkdown } from '#main/foundation/rich-text-markdown.ts';
 import { CodedError } from '#shared/coded-error.ts';
 import type { NoteComponentRow } from '#shared/notes/note-component.ts';
@@ -14,6 +15,7 @@ import { DatabaseService } from '../database-service.ts';
 import { saveAudioFile } from '../files/audio-upload.ts';
 import type { OpenDocuments } from '../open-documents.ts';
 import { createSlidesHandlers, type SlidesNeeds } from '../slides/slides-operations.ts';
+import { keepLastWords } from '../trash/note-trash.ts';
 import { forReaders } from './component-rows.ts';
 import { readNoteContentHistory } from './content-history.ts';
 import { isNoteBody } from './note-body.ts';
@@ -48,7 +50,11 @@ export function setupNoteComponentHandlers(needs: NoteComponentNeeds): void {
       const updated = await updateComponent(needs.openDocuments, ...args);
       return updated && forReaders(updated);
     },
-    saveText: (_caller, id, text, base) => needs.openDocuments.saveComponentText(id, text, base),
+    async saveText(_caller, id, text, base) {
+      const saved = await needs.openDocuments.saveComponentText(id, text, base);
+      if (!saved) await keepLastWords(captureDataStore(), id, text);
+      return saved;
+    },
     getContentHistory: (_caller, id) => readNoteContentHistory(id),
     getMarkdown: (_caller, id) => readComponentMarkdown(id),
     writeMarkdown: async (_caller, ...args) => forReaders(await writeMarkdown(needs.openDocuments, ...args)),

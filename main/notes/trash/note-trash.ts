@@ -7,6 +7,7 @@ import {
   hasTable,
   rawSql,
   readAll,
+  readFirst,
   type SqlFragment,
   sql,
   valuesSql,
@@ -14,10 +15,8 @@ import {
 } from '#main/database/store/sql.ts';
 import { replaceFile } from '#main/foundation/files/replace-file.ts';
 import { copyToDisk } from '#platform/machine/disk.ts';
-import { findDisplayComponentByType, type OrderedComponent } from '#shared/notes/component-order.ts';
 import { readableEditorMediaReferenceIds } from '#shared/notes/editor-media.ts';
 import { isNoteEmptyForCleanup } from '#shared/notes/empty-note.ts';
-import { NOTE_MEMO_COMPONENT_TYPE } from '#shared/notes/note-memo.ts';
 import { type OverwrittenComponent, recordDeletedNoteContent } from '../components/content-history.ts';
 import { DELETED_TOGETHER_SECONDS, TRASH_PURGE_INTERVAL_MS } from '../constants.ts';
 import { findImageOriginal } from '../files/image-originals.ts';
@@ -117,7 +116,7 @@ async function copyNote(
   store: DataStore,
   trashRoot: string,
   noteId: string,
-  { text, ...extent }: Extent & LastWords,
+  { lastWords, ...extent }: Extent & LastWords,
 ): Promise<void> {
   const entryFile = trashEntryFile(trashRoot, noteId);
   const rows = await readNoteRows(store, noteId, extent);
@@ -125,7 +124,8 @@ async function copyNote(
   // The copy of a note that lives was left by a deletion that didn't finish; text was written since.
   const isDeleted = rows.lecture_notes[0]?.deleted_at !== null;
   if (isDeleted && existsSync(entryFile)) return;
-  if (text !== undefined) Object.assign(bodyOf(rows) ?? {}, { content_text: text });
+  const last = rows.note_components.find(({ id }) => id === lastWords?.id);
+  if (last && lastWords) last.content_text = lastWords.text;
   const components = rows.note_components as { component_type: string; content_text: string | null }[] &
     SqlRow[];
   if (rows.chat_sessions.length === 0 && isNoteEmptyForCleanup(components)) return;
@@ -150,34 +150,36 @@ async function copyNote(
 }
 
 interface LastWords {
-  /** What the note's body says now, when the store hasn't got that any more. */
-  readonly text?: string;
+  /** What one of its texts says now, when the store hasn't got that any more. */
+  readonly lastWords?: { readonly id: string; readonly text: string };
 }
 
-const bodyOf = ({ note_components }: TrashedRows): SqlRow | undefined =>
-  findDisplayComponentByType<SqlRow & OrderedComponent>(note_components, NOTE_MEMO_COMPONENT_TYPE);
-
 /**
- * Somebody was writing while the note was deleted, here or by a colleague. What was typed until the page closed comes too late
- * for the store, and mostly for the copy in the trash. A note that only left the account's sight has no copy: there the
- * text's history keeps it.
+ * Somebody was writing while the text went, mostly with its note, here or by a colleague's hand. What was typed until the page
+ * closed comes too late for the store, and mostly for the copy in the trash. A text without such a copy has its history.
  */
-export async function keepLastWords(store: DataStore, noteId: string, text: string): Promise<void> {
-  const rows = await readNoteRows(store, noteId);
-  const body = rows && bodyOf(rows);
-  if (!body || body.content_text === text) return;
+export async function keepLastWords(store: DataStore, id: string, text: string): Promise<void> {
+  const part = await readFirst<OverwrittenComponent & { isNoteDeleted: number }>(
+    store,
+    sql`SELECT id, note_id, component_type, content_text, EXISTS (SELECT 1 FROM lecture_notes
+        WHERE lecture_notes.id = note_id AND lecture_notes.deleted_at IS NOT NULL) AS isNoteDeleted
+      FROM note_components WHERE id = ${id}`,
+  );
+  if (!part || part.content_text === text) return;
+  const { note_id: noteId } = part;
   const trashRoot = getNoteTrashRoot();
-  if (!trashRoot || rows.lecture_notes[0]?.deleted_at === null) {
-    const { id, note_id, component_type } = body as unknown as OverwrittenComponent;
-    await recordDeletedNoteContent({ id, note_id, component_type, content_text: text });
-    return;
+  if (part.isNoteDeleted && trashRoot) {
+    await captureNoteToTrash(store, trashRoot, noteId, { lastWords: { id, text } });
+    const entry = await readTrashEntry(trashRoot, noteId);
+    const copy = entry?.rows.note_components.find((component) => component.id === id);
+    if (entry && copy) {
+      if (copy.content_text === text) return;
+      copy.content_text = text;
+      replaceFile(trashEntryFile(trashRoot, noteId), JSON.stringify(entry));
+      return;
+    }
   }
-  await captureNoteToTrash(store, trashRoot, noteId, { text });
-  const entry = await readTrashEntry(trashRoot, noteId);
-  const copy = entry && bodyOf(entry.rows);
-  if (!copy || copy.content_text === text) return;
-  copy.content_text = text;
-  replaceFile(trashEntryFile(trashRoot, noteId), JSON.stringify(entry));
+  await recordDeletedNoteContent({ ...part, content_text: text });
 }
 
 /** Inodes; they name nothing once the note is restored. */
