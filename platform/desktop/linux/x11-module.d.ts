@@ -78,9 +78,6 @@ declare module 'x11' {
   }
 
   export interface RandrExtension {
-    NotifyMask: Record<'ScreenChange' | 'CrtcChange' | 'OutputChange' | 'OutputProperty', number>;
-    firstEvent: number;
-    SelectInput(window: number, mask: number): void;
     GetScreenResourcesCurrent(
       window: number,
       answer: Answer<{ crtcs: number[]; outputs: number[]; config_timestamp: number }>,
@@ -141,13 +138,11 @@ declare module 'x11' {
   export interface XClient extends EventEmitter {
     readonly atoms: Record<string, number>;
     AllocID(): number;
-    ReleaseID(id: number): void;
     require<N extends keyof Extensions>(
       name: N,
       answer: (error: Error | null | undefined, extension: Extensions[N]) => void,
     ): void;
     sync(): Promise<void>;
-    flush(): Promise<void>;
     terminate(): void;
 
     InternAtom(onlyIfExists: boolean, name: string, answer: Answer<number>): void;
@@ -314,7 +309,6 @@ declare module 'x11' {
       | 'PropertyChange',
       number
     >;
-    keySyms: Record<string, number>;
   };
   export default x11;
 }
