@@ -138,6 +138,11 @@ test('a plugin whose row can’t be read hides no other, and can be removed', as
     { id: 'com.example.odd', name: 'Odd', version: '1.0.0', permissions: [], grantedPermissions: [] },
     { id: MANIFEST.id, permissions: ['storage'] },
   ]);
+  // One that speaks for another plugin is neither run nor confused with it.
+  library.database.exec(`UPDATE installed_plugins SET manifest_json = (SELECT manifest_json FROM installed_plugins
+    WHERE id = '${MANIFEST.id}') WHERE id = 'com.example.odd'`);
+  expect((await registry.list()).map(({ id }) => id).sort()).toEqual(['com.example.odd', MANIFEST.id].sort());
+  await expect(registry.bundle('com.example.odd')).rejects.toThrow('is that of');
   expect(await registry.uninstall('com.example.odd')).toBe(true);
   expect(await registry.list()).toHaveLength(1);
 });

@@ -198,6 +198,8 @@ export class PluginRegistry {
   /** The row's `install_path` may be of another computer, where the user had another name. */
   #bundleOf(row: PluginRow): PluginBundle {
     const manifest = readManifest(row.manifest_json);
+    // It would run another plugin's files, with what that one has stored.
+    if (manifest.id !== row.id) throw new Error(`The manifest of ${row.id} is that of ${manifest.id}`);
     const folder = path.resolve(this.#folder, manifest.id, manifest.version);
     return { site: siteOf(row), manifest, folder };
   }
@@ -248,7 +250,8 @@ function tellOf(row: PluginRow): Omit<PluginManifest, 'entry' | 'sdkVersion'> {
       sdkVersion: __,
       ...told
     } = v.parse(pluginManifestSchema, JSON.parse(row.manifest_json));
-    return told;
+    // By another id nobody could remove it.
+    return { ...told, id: row.id };
   } catch (error) {
     console.warn(`[Plugins] The manifest of ${row.id} can't be read:`, error);
     const { id, version, name, description, author } = row;
