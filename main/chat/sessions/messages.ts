@@ -1,4 +1,4 @@
-import { activeContentRowSql, softDeleteAssignmentsSql } from '#main/database/access-filters.ts';
+import { softDeleteAssignmentsSql } from '#main/database/access-filters.ts';
 import { getAccountOperationContext } from '#main/database/operation-context.ts';
 import {
   insertSql,
@@ -31,6 +31,7 @@ import {
   LATEST_FIRST,
   type MessageStatus,
   OLDEST_FIRST,
+  ownMessageRowSql,
   readStoredMessage,
 } from './stored-message.ts';
 
@@ -49,7 +50,7 @@ export async function getUiHistory(sessionId: string): Promise<ChatHistory> {
   if (!session) return { messages: [], hiddenSourceIds: [] };
   const rows = await readAll<ChatMessageRow>(
     getDataStore(),
-    sql`SELECT * FROM chat_messages WHERE session_id = ${sessionId} AND ${activeContentRowSql()}
+    sql`SELECT * FROM chat_messages WHERE session_id = ${sessionId} AND ${ownMessageRowSql()}
       ORDER BY ${OLDEST_FIRST}`,
   );
   const messages = rows.flatMap((row) => readStoredMessage(row) ?? []);
@@ -193,7 +194,7 @@ const readOutline = (sessionId: string): Promise<MessageOutline[]> =>
   readAll(
     getDataStore(),
     sql`SELECT id, role, content, is_aborted FROM chat_messages
-      WHERE session_id = ${sessionId} AND ${activeContentRowSql()} ORDER BY ${LATEST_FIRST}`,
+      WHERE session_id = ${sessionId} AND ${ownMessageRowSql()} ORDER BY ${LATEST_FIRST}`,
   );
 
 const isQuestion = ({ role }: MessageOutline) => role === 'user';
@@ -272,5 +273,5 @@ async function deleteMessages(messages: readonly MessageOutline[]): Promise<void
 const readMessage = (condition: SqlFragment): Promise<ChatMessageRow | null> =>
   readFirst(
     getDataStore(),
-    sql`SELECT * FROM chat_messages WHERE ${activeContentRowSql()} AND ${condition} LIMIT 1`,
+    sql`SELECT * FROM chat_messages WHERE ${ownMessageRowSql()} AND ${condition} LIMIT 1`,
   );

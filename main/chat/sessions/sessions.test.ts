@@ -11,7 +11,14 @@ import {
   replaceAnswer,
   takeBackLastTurn,
 } from './messages.ts';
-import { createSession, deleteSession, getSession, getSessions, updateSession } from './sessions.ts';
+import {
+  createSession,
+  deleteSession,
+  getSession,
+  getSessions,
+  isReadonlySession,
+  updateSession,
+} from './sessions.ts';
 
 let library: TestLibrary;
 
@@ -155,6 +162,22 @@ test('chats are listed where they belong, and stay what they are about', async (
         ['Free', undefined],
       ]),
     );
+  });
+});
+
+test('nobody else puts words into a chat that went into a channel with its note', async () => {
+  await as('ann', async () => {
+    const { id } = await createSession('in club', 'New chat', general);
+    await addUiMessage(id, said('user', 'One'));
+    await addUiMessage(id, said('assistant', 'First'));
+    library.database.exec(`UPDATE chat_messages SET channel_id = 'club'`);
+    const add = library.database.prepare(`INSERT INTO chat_messages
+      (id, user_id, channel_id, session_id, role, content, message_json) VALUES (?, 'bob', 'club', ?, ?, 'Mine', ?)`);
+    add.run('z1', id, 'assistant', JSON.stringify(said('assistant', 'Mine')));
+    add.run('z2', id, 'user', '{}');
+    expect(await texts(id)).toEqual(['One', 'First']);
+    expect(await getSessions('in club')).toMatchObject([{ title: 'New chat' }]);
+    expect(await isReadonlySession(id)).toBe(false);
   });
 });
 

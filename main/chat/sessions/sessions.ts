@@ -16,7 +16,12 @@ import {
   isScoped,
   scopeOfConfiguration,
 } from '../access/chat-access.ts';
-import { type ChatMessageRow, readStoredMessage, unreadableMessageSql } from './stored-message.ts';
+import {
+  type ChatMessageRow,
+  ownMessageRowSql,
+  readStoredMessage,
+  unreadableMessageSql,
+} from './stored-message.ts';
 
 /** The chats of the running account. One whose notes the account may no longer read can neither be shown nor go on. */
 
@@ -80,7 +85,7 @@ export async function getSessions(noteId: string | null, workspaceId?: string): 
   );
   const unreadable = await readAll<{ session_id: string }>(
     getDataStore(),
-    sql`SELECT DISTINCT session_id FROM chat_messages WHERE ${unreadableMessageSql} AND ${activeContentRowSql()}`,
+    sql`SELECT DISTINCT session_id FROM chat_messages WHERE ${unreadableMessageSql} AND ${ownMessageRowSql()}`,
   );
   const readonlyIds = new Set(unreadable.map(({ session_id }) => session_id));
   return sessions
@@ -96,7 +101,7 @@ export async function isReadonlySession(sessionId: string): Promise<boolean> {
   const unreadable = await readFirst(
     getDataStore(),
     sql`SELECT 1 FROM chat_messages
-      WHERE session_id = ${sessionId} AND ${unreadableMessageSql} AND ${activeContentRowSql()}`,
+      WHERE session_id = ${sessionId} AND ${unreadableMessageSql} AND ${ownMessageRowSql()}`,
   );
   return unreadable !== null;
 }

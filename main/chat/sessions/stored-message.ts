@@ -1,5 +1,7 @@
+import { activeContentRowSql } from '#main/database/access-filters.ts';
+import { getAccountOperationContext } from '#main/database/operation-context.ts';
 import { UNREADABLE_MESSAGE_SQL } from '#main/database/schema/schema.ts';
-import { rawSql } from '#main/database/store/sql.ts';
+import { rawSql, type SqlFragment, sql } from '#main/database/store/sql.ts';
 import type { ChatMessagePart, ChatUiMessage, NoteAttachment } from '#shared/chat/message.ts';
 import { isPlainObject, parsePlainObject } from '#shared/plain-object.ts';
 
@@ -26,6 +28,13 @@ export interface ChatMessageRow {
  */
 export const OLDEST_FIRST = rawSql('julianday(created_at), id');
 export const LATEST_FIRST = rawSql('julianday(created_at) DESC, id DESC');
+
+/**
+ * The messages that count. Who moves a note into a channel takes its chats along: the other members' devices know them then,
+ * and could put words into them.
+ */
+export const ownMessageRowSql = (): SqlFragment =>
+  sql`(user_id IS NULL OR user_id IS ${getAccountOperationContext()?.accountId ?? null}) AND ${activeContentRowSql()}`;
 
 /** Its record is there but is none that this version can read: the chat can be looked at, and no more. */
 export const unreadableMessageSql = rawSql(UNREADABLE_MESSAGE_SQL);

@@ -8,6 +8,7 @@ import {
   getMessageAttachments,
   getMessageText,
 } from '#shared/chat/message.ts';
+import { parseEditorMediaReference } from '#shared/notes/editor-media.ts';
 import { noteLabel } from '../composer/draft-notes.tsx';
 import { ImageLightbox } from './image-lightbox.tsx';
 
@@ -75,7 +76,8 @@ export function UserMessage({
 }
 
 function MessageImage({ image: { url, filename } }: { image: ChatImage }) {
-  const address = useEditorMediaUrl(url);
+  // A question holds stored images alone: whoever else wrote into the chat could have an address asked for.
+  const address = useEditorMediaUrl(parseEditorMediaReference(url) && url);
   if (!address) return <div className="size-40 rounded-md bg-muted" />;
   return (
     <ImageLightbox src={address} filename={filename}>
