@@ -55,10 +55,10 @@ export const HOSTILE_TEXTS: Readonly<Record<string, string>> = {
 /** As models, files and pages bring them. */
 export const HOSTILE_MARKDOWN: Readonly<Record<string, string>> = {
   'quotes in quotes': `${'>'.repeat(1510)} ${KEPT_WORD}`,
-  'headings without end': `${'a\\n=\\n'.repeat(5000)}${KEPT_WORD}`,
+  'headings without end': `${'a\n=\n'.repeat(5000)}${KEPT_WORD}`,
   'stars that open and never close': `${'*a_ '.repeat(10_000)}${KEPT_WORD}`,
   'lists in one line': `${'- * '.repeat(1500)}${KEPT_WORD}`,
-  'formulas that never end': `${'\\\\['.repeat(20_000)}${KEPT_WORD}`,
+  'formulas that never end': `${'\\['.repeat(20_000)}${KEPT_WORD}`,
   'callouts in callouts': `${'<!-- callout -->\n\n'.repeat(2000)}${KEPT_WORD}\n\n${'<!-- /callout -->\n\n'.repeat(2000)}`,
   'cells over a thousand others': `| a |\n| - |\n${`| ${KEPT_WORD} <!-- span 1000x1000 --> |\n`.repeat(20)}`,
   'short lines below a wide heading': `${'|a'.repeat(3000)}|\n${'|-'.repeat(3000)}|\n${`|${KEPT_WORD}|\n`.repeat(3000)}`,

@@ -20,6 +20,7 @@ import { readSoundly, typesetFormulas } from '#renderer/kit/sound-markdown.ts';
 import { TextBoundary } from '#renderer/kit/text-boundary.tsx';
 import { preprocessMath } from '#shared/rich-text/markdown-math.ts';
 import { dollarMath } from '#shared/rich-text/markdown-syntax.ts';
+import { blocksOf } from './blocks.ts';
 import { codeColours } from './code-colours.ts';
 import { useMarkdownControlTexts } from './control-texts.ts';
 import { diagrams } from './diagrams.ts';
@@ -87,6 +88,7 @@ export const MessageResponse = memo(
       <TextBoundary letters={() => children} version={isAnimating}>
         <Streamdown
           BlockComponent={SoundBlock}
+          parseMarkdownIntoBlocksFn={blocksOf}
           plugins={PLUGINS}
           components={COMPONENTS}
           controls={CONTROLS}

@@ -16,13 +16,14 @@ import { scrollerAround } from '../note-editor-registry.ts';
 import { toolbarKeys } from '../toolbar/reach-toolbar.ts';
 import { ToolbarButton, ToolbarGroup } from '../toolbar/toolbar.tsx';
 import type { ElementViewProps } from '../views/element-view.ts';
+import { tableBorders } from '../views/table-view.tsx';
 
 /** All cells look alike here, whatever sizes and colours are stored with them. */
 export function GfmTableElement({ element, attributes, children }: ElementViewProps) {
   return (
     <div {...attributes} className="overflow-x-auto py-5">
       <GfmTableFloatingToolbar element={element}>
-        <table className="w-full table-auto border-collapse">
+        <table className={`w-full table-auto ${tableBorders(element)}`}>
           <tbody>{children}</tbody>
         </table>
       </GfmTableFloatingToolbar>

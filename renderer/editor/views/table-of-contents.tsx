@@ -28,6 +28,16 @@ function collectHeadings(nodes: readonly RichTextNode[], parent: readonly number
   });
 }
 
+/** In all tables of contents of a text: each lists every heading, and hundreds of them would hold up the window for long. */
+const MOST_ENTRIES = 5_000;
+
+const countTables = (nodes: readonly RichTextNode[]): number =>
+  nodes.reduce(
+    (sum, node) =>
+      isRichTextElement(node) ? sum + (node.type === 'toc' ? 1 : countTables(node.children)) : sum,
+    0,
+  );
+
 /** Where a table of contents finds the headings: the document around it. */
 export const DocumentContext = createContext<{ children: readonly RichTextNode[] } | null>(null);
 
@@ -35,7 +45,9 @@ export const DocumentContext = createContext<{ children: readonly RichTextNode[]
 const DEPTH_CLASSES = ['', 'pl-0.5', 'pl-6.5', 'pl-12.5'];
 
 export function TocElementStatic({ attributes, children }: ElementViewProps) {
-  const headings = getHeadingList(useContext(DocumentContext));
+  const document = useContext(DocumentContext);
+  const room = MOST_ENTRIES / Math.max(countTables(document?.children ?? []), 1);
+  const headings = getHeadingList(document).slice(0, room);
   return (
     <div {...attributes} className="my-2">
       <nav contentEditable={false}>
@@ -43,7 +55,7 @@ export function TocElementStatic({ attributes, children }: ElementViewProps) {
           <button
             className={`block w-full truncate rounded-sm px-0.5 py-1 text-left text-muted-foreground underline decoration-border underline-offset-4 hover:bg-accent hover:text-foreground ${DEPTH_CLASSES[heading.depth] ?? 'pl-0.5'}`}
             key={heading.path.join('.')}
-            onClick={() => document.getElementById(heading.id)?.scrollIntoView({ behavior: 'smooth' })}
+            onClick={() => window.document.getElementById(heading.id)?.scrollIntoView({ behavior: 'smooth' })}
             type="button"
           >
             {heading.title}

@@ -1,6 +1,21 @@
 import type { CSSProperties } from 'react';
-import type { RichTextElement } from '#shared/rich-text/value.ts';
+import { isRichTextElement, type RichTextElement, type RichTextNode } from '#shared/rich-text/value.ts';
 import type { ElementViewProps } from './element-view.ts';
+
+const MOST_JOINED_BORDERS = 50_000;
+const widthOf = (cell: RichTextNode) => (isRichTextElement(cell) && Number(cell.colSpan)) || 1;
+
+/**
+ * The look of a table's borders. Joining them takes a browser time for each place of the table, also where there is no cell:
+ * half a minute for a wide row over thousands of short ones.
+ */
+export function tableBorders({ children }: RichTextElement): string {
+  const widths = children.map((row) =>
+    isRichTextElement(row) ? row.children.reduce((sum, cell) => sum + widthOf(cell), 0) : 0,
+  );
+  const places = widths.reduce((most, width) => Math.max(most, width), 0) * widths.length;
+  return places > MOST_JOINED_BORDERS ? 'border-separate border-spacing-0' : 'border-collapse';
+}
 
 export function TableElementStatic({ element, attributes, children }: ElementViewProps) {
   const columns = Array.isArray(element.colSizes) ? (element.colSizes as number[]) : [];
@@ -10,7 +25,7 @@ export function TableElementStatic({ element, attributes, children }: ElementVie
       className="my-4 overflow-x-auto"
       style={{ paddingLeft: Number(element.marginLeft) || undefined }}
     >
-      <table className="w-full table-fixed border-collapse">
+      <table className={`w-full table-fixed ${tableBorders(element)}`}>
         {columns.some((width) => width > 0) && (
           <colgroup>
             {columns.map((width, index) => (
