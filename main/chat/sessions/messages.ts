@@ -174,7 +174,7 @@ export async function markWikiAnswerArchived(sessionId: string, answerId: string
 export async function markUnanswered(sessionId: string): Promise<void> {
   const row = await readFirst<ChatMessageRow>(
     getDataStore(),
-    sql`SELECT * FROM chat_messages WHERE session_id = ${sessionId} AND ${activeContentRowSql()}
+    sql`SELECT * FROM chat_messages WHERE session_id = ${sessionId} AND ${ownMessageRowSql()}
       ORDER BY ${LATEST_FIRST} LIMIT 1`,
   );
   const question = row?.role === 'user' && row.message_json !== null && readStoredMessage(row);
