@@ -3,6 +3,9 @@ import type { PlateEditor } from 'platejs/react';
 import { focusAtOnce } from './caret.ts';
 import { writeTyped } from './write-typed.ts';
 
+/** An input method takes a moment to hear that its text has gone: until then it writes the same syllable into the next one. */
+const COMPOSING_PAUSE_MS = 400;
+
 /** Another layout of the same page is there by then. Later it would surprise. */
 const GO_ON_WITHIN_MS = 3000;
 
@@ -23,6 +26,9 @@ let left: LeftCaret | undefined;
 /** The last thing that was done came from the keyboard. A click on a PDF leaves the focus in the text beside it. */
 let isTyping = false;
 
+/** When a syllable that is still open was last changed. */
+let composedAt: number | undefined;
+
 const isWaiting = () => left !== undefined && performance.now() - left.at < GO_ON_WITHIN_MS;
 
 /** The screen itself only holds the focus for whoever has lost it. */
@@ -31,7 +37,15 @@ const isNowhere = (focused: unknown) =>
 
 if (typeof window !== 'undefined') {
   window.addEventListener('keydown', () => (isTyping = true), true);
-  window.addEventListener('compositionupdate', () => (isTyping = true), true);
+  window.addEventListener(
+    'compositionupdate',
+    () => {
+      isTyping = true;
+      composedAt = performance.now();
+    },
+    true,
+  );
+  window.addEventListener('compositionend', () => (composedAt = undefined), true);
   window.addEventListener('pointerdown', () => (isTyping = false), true);
   // Whoever goes elsewhere meanwhile stays there.
   window.addEventListener(
@@ -55,6 +69,17 @@ if (typeof window !== 'undefined') {
     },
     true,
   );
+}
+
+/** For what puts another text in place of one in which somebody may be writing. Answers what prevents it. */
+export function betweenSyllables(change: () => void): () => void {
+  const isInPause = () => !composedAt || performance.now() - composedAt >= COMPOSING_PAUSE_MS;
+  const timer = setInterval(() => {
+    if (!isInPause()) return;
+    clearInterval(timer);
+    change();
+  }, COMPOSING_PAUSE_MS / 10);
+  return () => clearInterval(timer);
 }
 
 /** The text leaves the screen while somebody writes in it. */

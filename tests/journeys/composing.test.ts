@@ -1,5 +1,9 @@
+import { writeFileSync } from 'node:fs';
+import path from 'node:path';
 import type { CDPSession } from 'playwright-core';
 import { expect, test } from 'vitest';
+import { makePdf } from '#main/notes/slides/test-pdf.ts';
+import { dropFiles } from '#tests/drop-files.ts';
 import { soon, withProgram } from '#tests/with-program.ts';
 
 const program = withProgram();
@@ -28,6 +32,33 @@ async function newNote(title: string): Promise<void> {
   await page.keyboard.type(`${title}\n`);
   await page.locator('[data-slate-editor]:focus').waitFor();
 }
+
+test('a syllable that is being composed stays in the memo of its slide, and the next one goes to the next slide', async () => {
+  const { page } = program;
+  const file = path.join(program.session.folder, 'Plants.pdf');
+  writeFileSync(file, makePdf(['The leaf', 'The roots', 'The light']));
+  await button('Upload PDF').click();
+  await dropFiles(page.getByText('Drop a PDF here'), [file]);
+  await button('Slide memos').click();
+  await body().click();
+  const { compose, commit } = await inputMethod();
+  const scrollTo = async (slide: number, by: number) => {
+    await page.locator('.orvo-pdf-area').hover();
+    await page.mouse.wheel(0, by);
+    await page.getByText(`Memo for slide ${slide}`).waitFor();
+  };
+  await compose('나');
+  await commit('나');
+  await compose('무');
+  await scrollTo(2, 700);
+  await compose('뿌');
+  await commit('뿌');
+  await compose('리');
+  await scrollTo(1, -3000);
+  await expectText('나무');
+  await scrollTo(2, 700);
+  await expectText('뿌리');
+});
 
 test('syllables stay in their place while others write in the same paragraph', async () => {
   const { page } = program;
