@@ -55,7 +55,9 @@ export async function writeNoteText(
   let session = await service.openForWriting(noteId);
   const latest = Date.now() + WAIT_FOR_PAUSE_MS;
   while (!isDownloaded && Date.now() < latest && session.collab.interruptsWriter(named)) {
-    await sleep(PAUSE_IN_WRITING_MS / 4);
+    // Finding that out costs as much as the change itself, and the writer's letters would wait for it.
+    do await sleep(PAUSE_IN_WRITING_MS / 4);
+    while (Date.now() < latest && session.collab.tools.written.size > 0);
     session = await service.openForWriting(noteId);
   }
   if (isDownloaded) session.collab.leaveOrigin();

@@ -144,10 +144,15 @@ export class DocumentTools {
     }
   }
 
-  /** Whether this text takes a block out in which a window has written a moment ago. */
-  interruptsWriter(makeText: () => RichTextValue): boolean {
+  /** The blocks in which a window has written a moment ago. */
+  get written(): ReadonlySet<string> {
     const since = Date.now() - PAUSE_IN_WRITING_MS;
-    const written = new Set([...this.#writtenAt].flatMap(([id, at]) => (id && at > since ? [id] : [])));
+    return new Set([...this.#writtenAt].flatMap(([id, at]) => (id && at > since ? [id] : [])));
+  }
+
+  /** Whether this text takes one of those out. */
+  interruptsWriter(makeText: () => RichTextValue): boolean {
+    const { written } = this;
     if (written.size === 0) return false;
     const trial = this.#copy();
     trial.operations = [];
