@@ -85,7 +85,7 @@ test('a dialog is there also in a language that the system was never set up for'
   expect(await answer('Box', box, 'Enter')).toBe(0);
 });
 
-test('a dialog without a display is told, and one that Orvo closes counts as cancelled', async () => {
+test('a dialog that can’t be drawn is told, and one that Orvo closes counts as cancelled', async () => {
   const open = dialogs.openFiles({ title: 'Open' });
   await focusedWindow('Open');
   dialogs.close();
@@ -95,4 +95,7 @@ test('a dialog without a display is told, and one that Orvo closes counts as can
   process.env.DISPLAY = ':nowhere';
   await expect(dialogs.messageBox({ message: 'x' })).rejects.toThrow('No dialog can be shown');
   process.env.DISPLAY = DISPLAY;
+
+  session.install('zenity', '#!/bin/sh\nkill -SEGV $$\n');
+  await expect(dialogs.messageBox({ message: 'x' })).rejects.toThrow('No dialog can be shown');
 });

@@ -107,6 +107,8 @@ test('who writes goes on writing while a recording is started and stopped, and i
   await button('Start recording').click();
   await button('Stop recording').waitFor(LONG);
   await keyboard.type('b');
+  // What has no sound yet would be given up.
+  await program.page.waitForTimeout(1000);
   await button('Stop recording').click();
   await button('Continue recording').waitFor(LONG);
   await keyboard.type('b');

@@ -1,7 +1,7 @@
 import path from 'node:path';
-import { setTimeout as sleep } from 'node:timers/promises';
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
 import { connectX11, type X11 } from '#platform/desktop/linux/x11.ts';
+import { closeAndAnswer } from '#tests/closing-question.ts';
 import { type Hands, startHands, startOtherProgram } from '#tests/hands.ts';
 import { cutLecture, readLecture, wordErrorRate } from '#tests/lecture.ts';
 import { addModelEndpoint, type ModelEndpoint } from '#tests/services/model-endpoint.ts';
@@ -214,27 +214,13 @@ test('a deleted note comes back, and opens', async () => {
 test('closing the window doesn’t end a recording unasked', async () => {
   await button('Start recording').click();
   await button('Stop recording').waitFor(LONG);
-  const windows = () => x.numbers(x.root, '_NET_CLIENT_LIST');
-  const close = async () => {
-    const before = await windows();
-    for (const window of before) {
-      const name = (await x.property(window, '_NET_WM_NAME'))?.data.toString();
-      if (name?.includes('Orvo')) await x.askWindowManager(window, '_NET_CLOSE_WINDOW', []);
-    }
-    // The question has the keyboard.
-    const active = async () => (await x.numbers(x.root, '_NET_ACTIVE_WINDOW'))[0];
-    await soon(async () => expect([0, undefined, ...before]).not.toContain(await active()));
-    await sleep(200);
-  };
-  await close();
-  await hands.type('Escape');
+  await closeAndAnswer(x, hands, 'Escape');
   await button('Stop recording').click({ trial: true });
   const isRecording = () =>
     program.page.evaluate(async () => (await window.api.transcription.getRecordingStatus()).isRecording);
   expect(await isRecording()).toBe(true);
 
-  await close();
-  await hands.type('Tab', 'Enter');
+  await closeAndAnswer(x, hands, 'Tab', 'Enter');
   expect(await program.ended).toBe(0);
   await program.start();
   await program.page.getByRole('treeitem').first().click();

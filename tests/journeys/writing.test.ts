@@ -3,6 +3,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import type { Locator } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { connectX11, type X11 } from '#platform/desktop/linux/x11.ts';
+import { closeAndAnswer } from '#tests/closing-question.ts';
 import { startHands } from '#tests/hands.ts';
 import { soon, withProgram } from '#tests/with-program.ts';
 
@@ -219,6 +220,9 @@ test('a text that cannot be saved is kept, through another note and a new page, 
   await sleep(1000);
   const room = (limit: string) => execFileSync('prlimit', ['--pid', `${pid}`, `--fsize=${limit}:unlimited`]);
   room('0');
+  // The dialogs must not take over that no file may grow: newer ones need some for their picture.
+  const dialog = '#!/bin/sh\nulimit -S -f unlimited\nexec /usr/bin/zenity "$@"\n';
+  program.session.install('zenity', dialog);
   await page.keyboard.type(' and not');
   const message = page.getByText("Couldn't save your changes.");
   await message.waitFor();
@@ -227,11 +231,8 @@ test('a text that cannot be saved is kept, through another note and a new page, 
   await expectLines(['Saved and not']);
 
   // Closing asks first, and Escape means going back.
-  const [window = 0] = await x.numbers(x.root, '_NET_CLIENT_LIST');
-  await x.askWindowManager(window, '_NET_CLOSE_WINDOW', []);
-  await soon(async () => expect(await x.numbers(x.root, '_NET_CLIENT_LIST')).toHaveLength(2));
   const hands = await startHands();
-  await hands.type('Escape');
+  await closeAndAnswer(x, hands, 'Escape');
   hands.leave();
 
   await program.reload();

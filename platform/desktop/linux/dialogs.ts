@@ -23,6 +23,9 @@ const UTF8_LOCALE = 'C.UTF-8';
 /** What `zenity` answers to what it can't read, such as a text beyond ASCII without a locale for it. */
 const NOT_UNDERSTOOD = 255;
 
+/** Somebody ends it, Orvo included. Other signals are its own failures, and nobody has seen a question then. */
+const ENDING_SIGNALS: (NodeJS.Signals | null)[] = ['SIGTERM', 'SIGINT', 'SIGHUP', 'SIGKILL'];
+
 /** "Lecture 12.03" has none. */
 const HAS_ENDING = /\.(?=\w*[a-z])\w+$/i;
 
@@ -77,12 +80,13 @@ export function createDialogs(owners?: Owners): DialogsOfProgram {
         stopKeeping?.();
         // Without a display it ends like a cancelled dialog, but says so.
         const failed = signal
-          ? false
+          ? !ENDING_SIGNALS.includes(signal)
           : code !== 0 && (code !== 1 || /(cannot|failed to) open display/i.test(errors));
         // The session may name a language that the system was never set up for.
         const isLocaleMissing = code === NOT_UNDERSTOOD && env.LC_ALL !== UTF8_LOCALE;
         if (failed && isLocaleMissing) resolve(show(options, parent, { ...env, LC_ALL: UTF8_LOCALE }));
-        else if (failed) reject(new Error(`No dialog can be shown: ${errors.trim() || `code ${code}`}`));
+        else if (failed)
+          reject(new Error(`No dialog can be shown: ${errors.trim() || (signal ?? `code ${code}`)}`));
         else resolve({ accepted: code === 0, text: text.replace(/\n$/, '') });
       });
     });
