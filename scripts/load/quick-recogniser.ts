@@ -6,7 +6,7 @@ if (process.argv[1]?.includes('workers/speech')) {
   const { default: sherpa } = await import('sherpa-onnx-node');
   let pieces = 0;
   sherpa.OfflineRecognizer.prototype.decodeAsync = async () => ({
-    text: `Sentence ${++pieces} tells what the lecturer said of leaves, water and light just then.`,
+    text: `Sentence ${++pieces} of ${process.pid} tells what the lecturer said of leaves, water and light just then.`,
     lang: 'en',
   });
 }

@@ -99,9 +99,11 @@ export function addSyncRoutes(server: ServiceServer, accounts: CloudAccounts, fi
   server.on(
     'POST',
     '/sync/auth/token',
-    accounts.asUser((user) => {
+    accounts.asUser((user, request) => {
       const { token, expiresAt } = sync.signIn(user.id);
-      return Response.json({ endpoint: server.url, token, expires_at: expiresAt.toISOString() });
+      // On the way on which it was asked.
+      const endpoint = `http://${request.headers.get('host')}`;
+      return Response.json({ endpoint, token, expires_at: expiresAt.toISOString() });
     }),
   );
   server.on(
