@@ -9,7 +9,7 @@ let received: unknown[] = [];
 beforeAll(() => {
   const names: OperationName[] = [
     'codex:setEnabled',
-    'contextMenu:showNoteMenu',
+    'contextMenu:showNoteOptionsMenu',
     'folders:nameExists',
     'lectureNotes:create',
     'lectureNotes:update',
@@ -46,7 +46,7 @@ test('calls that would store something odd are refused, whoever makes them and o
       [{ fileName: 'a.mp3', fileData: [1, 2] }],
       'must be Uint8Array, not a list',
     ],
-    ['contextMenu:showNoteMenu', [{}], "contextMenu:showNoteMenu works only in Orvo's window"],
+    ['contextMenu:showNoteOptionsMenu', [{}], "contextMenu:showNoteOptionsMenu works only in Orvo's window"],
     ['noteComponents:deleteAll', ['n1'], "noteComponents:deleteAll works only in Orvo's window"],
     ['codex:setEnabled', [true], "codex:setEnabled works only in Orvo's window"],
   ];

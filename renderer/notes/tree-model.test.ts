@@ -6,7 +6,6 @@ import {
   buildFileTree,
   canonicalNoteNodeId,
   findFolderPathIds,
-  findNativeNoteActionTarget,
   findNoteTitleInTree,
   resolveFolderPath,
   type SidebarTreeNode,
@@ -113,10 +112,6 @@ test('forests of several accounts keep apart rows with the same ids', () => {
     parentId: 'account:"anna":folder-f',
     accountId: 'anna',
   });
-  const action = { action: 'delete', noteId: 'a' } as const;
-  const both = [...own, ...anna];
-  expect(findNativeNoteActionTarget(both, { ...action, accountId: 'anna' })).toBe(anna[0]?.children[0]);
-  expect(findNativeNoteActionTarget(both, action)).toBeUndefined();
 });
 
 test('a path leads as far as its folders exist', () => {

@@ -1,5 +1,4 @@
 import i18next from 'i18next';
-import type { NoteAction } from '#bridge/contract/context-menu.ts';
 import { isSameList, isSameRecord } from '#renderer/foundation/reads/same-record.ts';
 import type { Folder } from '#shared/notes/folder.ts';
 import type { ListedNote } from '#shared/notes/lecture-note.ts';
@@ -348,15 +347,5 @@ export function updateNoteTitleInTree(
 export function findNoteTitleInTree(nodes: readonly SidebarTreeNode[], noteId: string): string | undefined {
   for (const node of walkTree(nodes))
     if (node.type === 'note' && node.originalId === noteId) return node.name;
-  return undefined;
-}
-
-export function findNativeNoteActionTarget(
-  nodes: readonly SidebarTreeNode[],
-  { noteId, accountId }: NoteAction,
-): NoteNode | undefined {
-  for (const node of walkTree(nodes)) {
-    if (node.type === 'note' && node.originalId === noteId && node.accountId === accountId) return node;
-  }
   return undefined;
 }

@@ -15,13 +15,11 @@ import { RootDropZone } from './tree/drag-and-drop.tsx';
 import { DateSortedTree, NavTree } from './tree/note-trees.tsx';
 import { FolderSectionHeader } from './tree/section-headers.tsx';
 import { SidebarTreeControllerProvider, useSidebarTreeController } from './tree/tree-controller.tsx';
-import { useCoreMenus } from './tree/use-core-menus.ts';
 import { useSidebarTree } from './tree/use-sidebar-tree.tsx';
 
 /** The personal notes of the account whose screen is shown. */
 export function LectureSidebar() {
   const { controller, dialogs } = useSidebarTree();
-  useCoreMenus(controller);
   const [scroller, setScroller] = useState<HTMLElement | null>(null);
   return (
     <Sidebar>

@@ -26,8 +26,8 @@ test('the dialog of a failed start speaks the language of the system', () => {
 });
 
 test('menus are labelled in the chosen language', () => {
-  expect(['rename', 'sortAlphabetical'].map((key) => contextMenuLabel(key as 'rename', 'ja'))).toEqual([
-    '名前を変更',
+  expect(['sort', 'sortAlphabetical'].map((key) => contextMenuLabel(key as 'sort', 'ja'))).toEqual([
+    '並べ替え',
     'A-Z順',
   ]);
 });

@@ -96,47 +96,9 @@ test('the recording shortcut works in every program, and is turned off where its
   await soon(() => expect(panel.items).toEqual([]));
 });
 
-test('the menus of notes, folders and their list answer the window that asked', async () => {
+test('the menu of the list of notes answers the window that asked', async () => {
   const { page } = program;
-  await page.evaluate(() => {
-    const heard: unknown[] = [];
-    Object.assign(window, { heard });
-    window.api.contextMenu.onFolderAction((action) => heard.push(action));
-    window.api.contextMenu.onNoteAction((action) => heard.push(action));
-  });
-  const heard = () => page.evaluate(() => (window as unknown as { heard: unknown[] }).heard.splice(0));
   const position = { x: 100, y: 100 };
-
-  await page.evaluate((at) => window.api.contextMenu.showNoteMenu({ noteId: 'n', position: at }), position);
-  await program.menuIsOpen();
-  await hands.type('ArrowDown', 'ArrowDown', 'Enter');
-  await soon(async () => expect(await heard()).toEqual([{ action: 'share', noteId: 'n' }]));
-  await page.evaluate(
-    (at) => window.api.contextMenu.showFolderMenu({ folderId: 'f', position: at, accountId: null }),
-    position,
-  );
-  await program.menuIsOpen();
-  await hands.type('ArrowUp', 'Enter');
-  await soon(async () =>
-    expect(await heard()).toEqual([{ action: 'delete', folderId: 'f', accountId: null }]),
-  );
-  await page.evaluate(async (at) => {
-    const [note] = await window.api.lectureNotes.getAll();
-    await window.api.contextMenu.showNoteMenu({ noteId: note?.id ?? '', position: at, accountId: null });
-  }, position);
-  await program.menuIsOpen();
-  await hands.type('ArrowDown', 'Enter');
-  const newName = page.getByRole('treeitem').getByRole('textbox');
-  await newName.waitFor();
-  await newName.press('Escape');
-
-  for (const accountId of ['', 'a'.repeat(300)]) {
-    const request = { noteId: 'n', position, accountId };
-    await expect(page.evaluate((menu) => window.api.contextMenu.showNoteMenu(menu), request)).rejects.toThrow(
-      'Invalid account ID',
-    );
-  }
-
   const choose = async (keys: string[], sort?: { current: 'date' }) => {
     const request = { flattenFolderNotes: false, position, ...(sort && { sort }) };
     const choice = page.evaluate((menu) => window.api.contextMenu.showNoteOptionsMenu(menu), request);

@@ -49,8 +49,6 @@ export const deSidebar: Translation<typeof enSidebar> = {
   updateNoteError: 'Die Notiz konnte nicht geändert werden',
   deleteNoteError: 'Die Notiz konnte nicht gelöscht werden',
   moveNoteError: 'Die Notiz konnte nicht verschoben werden',
-  folderActionReceived: 'Aktion für den Ordner empfangen',
-  noteActionReceived: 'Aktion für die Notiz empfangen',
 
   // Sign-in and account
   emailPlaceholder: 'E-Mail-Adresse',

@@ -47,8 +47,6 @@ export const enSidebar = {
   updateNoteError: "Couldn't change the note",
   deleteNoteError: "Couldn't delete the note",
   moveNoteError: "Couldn't move the note",
-  folderActionReceived: 'Folder action received',
-  noteActionReceived: 'Note action received',
 
   // Sign-in and account
   emailPlaceholder: 'Email address',

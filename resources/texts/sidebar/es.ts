@@ -49,8 +49,6 @@ export const esSidebar: Translation<typeof enSidebar> = {
   updateNoteError: 'No se pudo cambiar la nota',
   deleteNoteError: 'No se pudo eliminar la nota',
   moveNoteError: 'No se pudo mover la nota',
-  folderActionReceived: 'Acción de carpeta recibida',
-  noteActionReceived: 'Acción de nota recibida',
 
   // Sign-in and account
   emailPlaceholder: 'Correo electrónico',

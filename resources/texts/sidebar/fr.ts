@@ -49,8 +49,6 @@ export const frSidebar: Translation<typeof enSidebar> = {
   updateNoteError: 'Impossible de modifier la note',
   deleteNoteError: 'Impossible de supprimer la note',
   moveNoteError: 'Impossible de déplacer la note',
-  folderActionReceived: 'Action sur le dossier reçue',
-  noteActionReceived: 'Action sur la note reçue',
 
   // Sign-in and account
   emailPlaceholder: 'Adresse e-mail',

@@ -48,8 +48,6 @@ export const itSidebar: Translation<typeof enSidebar> = {
   updateNoteError: 'Impossibile modificare la nota',
   deleteNoteError: 'Impossibile eliminare la nota',
   moveNoteError: 'Impossibile spostare la nota',
-  folderActionReceived: 'Azione sulla cartella ricevuta',
-  noteActionReceived: 'Azione sulla nota ricevuta',
 
   // Sign-in and account
   emailPlaceholder: 'Indirizzo email',

@@ -47,8 +47,6 @@ export const jaSidebar: Translation<typeof enSidebar> = {
   updateNoteError: 'ノートを変更できませんでした',
   deleteNoteError: 'ノートを削除できませんでした',
   moveNoteError: 'ノートを移動できませんでした',
-  folderActionReceived: 'フォルダの操作を受け取りました',
-  noteActionReceived: 'ノートの操作を受け取りました',
 
   // Sign-in and account
   emailPlaceholder: 'メールアドレス',

@@ -47,8 +47,6 @@ export const koSidebar: Translation<typeof enSidebar> = {
   updateNoteError: '노트를 변경하지 못했습니다',
   deleteNoteError: '노트를 삭제하지 못했습니다',
   moveNoteError: '노트를 옮기지 못했습니다',
-  folderActionReceived: '폴더 작업을 받았습니다',
-  noteActionReceived: '노트 작업을 받았습니다',
 
   // Sign-in and account
   emailPlaceholder: '이메일 주소',

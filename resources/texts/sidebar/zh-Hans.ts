@@ -46,8 +46,6 @@ export const zhHansSidebar: Translation<typeof enSidebar> = {
   updateNoteError: '无法更改笔记',
   deleteNoteError: '无法删除笔记',
   moveNoteError: '无法移动笔记',
-  folderActionReceived: '已收到文件夹操作',
-  noteActionReceived: '已收到笔记操作',
 
   // Sign-in and account
   emailPlaceholder: '邮箱地址',

@@ -46,8 +46,6 @@ export const zhHantSidebar: Translation<typeof enSidebar> = {
   updateNoteError: '無法變更筆記',
   deleteNoteError: '無法刪除筆記',
   moveNoteError: '無法移動筆記',
-  folderActionReceived: '已收到資料夾操作',
-  noteActionReceived: '已收到筆記操作',
 
   // Sign-in and account
   emailPlaceholder: '電子郵件地址',
