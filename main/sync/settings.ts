@@ -6,6 +6,7 @@ declare module '#shared/settings.ts' {
     desktopSync: {
       claim: DesktopSyncClaimState;
       claimsByUser: Record<string, DesktopSyncClaimState>;
+      /** Only earlier versions wrote it: whose notes were open, or "" after a sign-out. */
       activeProfileUserId: string | null;
     };
   }

@@ -114,12 +114,6 @@ export class AuthService {
     else throw new Error('Authentication response has no user');
   }
 
-  saveUser(user: AuthUser): void {
-    if (!this.#bound) throw new Error('User updates require an account-bound service');
-    if (user.id !== this.#bound.userId) throw new Error('Account user ID mismatch');
-    this.#bound.store.updateUser(user);
-  }
-
   isTokenExpiringSoon(): boolean {
     return this.#account()?.isTokenExpiringSoon() ?? false;
   }

@@ -23,11 +23,6 @@ export class SessionRevocationService {
     void this.retryPending();
   }
 
-  stop(): void {
-    if (this.#timer) clearInterval(this.#timer);
-    this.#timer = null;
-  }
-
   /** One pass at a time, which never fails; what is queued meanwhile waits for the next. */
   retryPending(): Promise<void> {
     this.#running ??= this.#revokeAll().finally(() => {

@@ -11,22 +11,10 @@ const SIGNED_OUT = '';
  * which belongs to the account that it names; since then it is the record of the device itself.
  */
 export class DesktopSyncClaimStateStore {
-  #userId: string | null;
-  readonly #persistSelection: boolean;
+  readonly #userId: string | null;
 
-  constructor(userId: string | null = null, persistSelection = true) {
+  constructor(userId: string | null = null) {
     this.#userId = userId;
-    this.#persistSelection = persistSelection;
-  }
-
-  selectUser(userId: string): void {
-    this.#userId = userId;
-    if (userId) this.#persist(userId);
-  }
-
-  selectSignedOut(): void {
-    this.#userId = null;
-    this.#persist(SIGNED_OUT);
   }
 
   hasSignedOutSentinel(): boolean {
@@ -63,11 +51,6 @@ export class DesktopSyncClaimStateStore {
     return isPlainObject(stored) && !('status' in stored)
       ? (stored as Record<string, DesktopSyncClaimState>)
       : {};
-  }
-
-  #persist(activeProfileUserId: string): void {
-    if (!this.#persistSelection || !this.#isRegistered()) return;
-    settingsStorage.set(NAMESPACE, 'activeProfileUserId', activeProfileUserId);
   }
 
   #isRegistered(): boolean {

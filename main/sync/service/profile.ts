@@ -58,7 +58,7 @@ export class SyncProfile {
 
   constructor(options: SyncServiceOptions) {
     this.options = options;
-    this.claims = new DesktopSyncClaimStateStore(options.accountId, false);
+    this.claims = new DesktopSyncClaimStateStore(options.accountId);
     this.files = new FileReplication({
       client: new DesktopSyncBlobClient(options.auth),
       recorder: getAudioRecordingService(),
