@@ -4,11 +4,7 @@ import type { FolderKeywords } from '#shared/notes/keywords.ts';
 import type { BackgroundTranscriptionJob } from '#shared/recording/background-job.ts';
 import type { GpuDevice } from '#shared/recording/gpu-device.ts';
 import type { CaptureWarning } from '#shared/recording/microphone.ts';
-import type {
-  PipelineState,
-  RecordingSessionResult,
-  RecordingStatus,
-} from '#shared/recording/recording-status.ts';
+import type { RecordingSessionResult, RecordingStatus } from '#shared/recording/recording-status.ts';
 import type { NoteDiarizationMode } from '#shared/recording/speaker-mode.ts';
 import type { TranscriptGaps } from '#shared/recording/transcript-gap-notice.ts';
 import { accountDomain, named, operation, screenDomain, unchecked } from './operation.ts';
@@ -142,7 +138,6 @@ export const diarization = screenDomain<DiarizationEvents>().operations({
 });
 
 export interface DiarizationEvents {
-  diarizationStateChange: PipelineState;
   /**
    * A message, or a code such as "RECORDING_PERSISTENCE_FAILED" and "PIPELINE_RESTART_REQUIRED". Null: the sound that
    * couldn't be saved is in the file after all.

@@ -10,7 +10,6 @@ import { NoteProvider } from '#renderer/notes/note-provider.tsx';
 import { SidebarProvider } from '#renderer/notes/sidebar-provider.tsx';
 import { BackgroundTranscriptionProvider } from '#renderer/recording/jobs/background-transcription-provider.tsx';
 import { MicModeBannerProvider } from '#renderer/recording/mic-mode-banner-provider.tsx';
-import { PipelineStateProvider } from '#renderer/recording/pipeline-state-provider.tsx';
 import { RecordingProvider } from '#renderer/recording/recording-provider.tsx';
 import { TranscriptionProvider } from '#renderer/recording/transcription-provider.tsx';
 import { AppUpdateProvider } from '#renderer/updates/app-update-provider.tsx';
@@ -30,7 +29,6 @@ export const WINDOW_PROVIDERS: readonly Provider[] = [
   RecordingProvider,
   MicModeBannerProvider,
   TranscriptionProvider,
-  PipelineStateProvider,
   NavigationProvider,
   AppUpdateProvider,
   AiQuotaDialogProvider,

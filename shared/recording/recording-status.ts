@@ -9,13 +9,6 @@ export type RecordingLifecyclePhase = 'idle' | 'starting' | 'recording' | 'stopp
 /** "standard" writes down what is said, "diarization" also by whom. */
 export type RecordingMode = 'standard' | 'diarization';
 
-/**
- * Of the speech recogniser.
- * - "idle": nothing loads and no session runs; a recogniser may still be loaded, then without an owner.
- * - "ready": loaded and owned, without a session.
- */
-export type PipelineState = 'idle' | 'loading' | 'ready' | 'recording' | 'finalizing';
-
 /** The transcript stopped growing; the recording goes on. It lasts until the recording ends. */
 export interface TranscriptionPause extends TranscriptionPauseCause {
   /** Epoch milliseconds. */

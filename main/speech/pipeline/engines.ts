@@ -1,11 +1,10 @@
 import type { SessionSpeakerProfile } from '#platform/speech/speech.ts';
 import type { AudioChunk } from '#shared/audio-chunk.ts';
 import { Emitter } from '#shared/emitter.ts';
-import type { PipelineState } from '#shared/recording/recording-status.ts';
 import type { TranscriptSegment } from '#shared/transcript/entry.ts';
 import type { PipelineLoadConfig } from './pipeline-load.ts';
 import type { PipelineService } from './pipeline-service.ts';
-import type { FinalizedSession } from './pipeline-sessions.ts';
+import type { FinalizedSession, PipelineState } from './pipeline-sessions.ts';
 import { convertAlignedSegments } from './segments.ts';
 
 export type EngineLoadConfig = Pick<PipelineLoadConfig, 'language' | 'gpuDevice' | 'prompt' | 'highAccuracy'>;

@@ -8,7 +8,6 @@ import type {
 } from '#platform/speech/speech.ts';
 import type { AudioChunk } from '#shared/audio-chunk.ts';
 import { Emitter } from '#shared/emitter.ts';
-import type { PipelineState } from '#shared/recording/recording-status.ts';
 import { NATIVE_TEARDOWN_TIMEOUT_MS, WARM_PIPELINE_OWNER_ID } from '../constants.ts';
 import type {
   CloudTranscriptionProvider,
@@ -31,6 +30,7 @@ import {
   type PipelineSessionEvents,
   type PipelineSessionOptions,
   PipelineSessions,
+  type PipelineState,
 } from './pipeline-sessions.ts';
 
 /** How an owner lets go of the pipeline when somebody else wants it. */

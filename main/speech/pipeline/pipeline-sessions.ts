@@ -11,7 +11,6 @@ import type { AudioChunk } from '#shared/audio-chunk.ts';
 import { SAMPLE_RATE } from '#shared/audio-chunk.ts';
 import { hasCode } from '#shared/coded-error.ts';
 import { Emitter } from '#shared/emitter.ts';
-import type { PipelineState } from '#shared/recording/recording-status.ts';
 import { findCloudTranscriptionErrorCode } from '#shared/recording/transcription-job-error.ts';
 import type { TranscriptSegment } from '#shared/transcript/entry.ts';
 import { countSttChars } from '#shared/transcript/operation-metrics.ts';
@@ -60,6 +59,13 @@ export interface PipelineSessionEvents {
   /** Milliseconds that the end of a session has waited for its sound. */
   stall: number;
 }
+
+/**
+ * Of the speech recogniser.
+ * - "idle": nothing loads and no session runs; a recogniser may still be loaded, then without an owner.
+ * - "ready": loaded and owned, without a session.
+ */
+export type PipelineState = 'idle' | 'loading' | 'ready' | 'recording' | 'finalizing';
 
 /** What a session needs of the service that owns the pipeline. */
 export interface SessionHost {

@@ -10,6 +10,7 @@ import { listTranscriptGaps } from '#main/notes/transcripts/transcript-gaps.ts';
 import { getExistingEntries, replaceEntries } from '#main/notes/transcripts/transcript-store.ts';
 import { recordingErrorText } from '#shared/recording/recording-error.ts';
 import type { SttSessionSentinel } from '../pipeline/pipeline-safety.ts';
+import { getPipelineService } from '../pipeline/pipeline-service.ts';
 import { findVoiceprintRow } from '../speakers/speaker-store.ts';
 import { createTestRecorder, type TestRecorder } from './test-recorder.ts';
 
@@ -82,7 +83,7 @@ test('what was said while the recogniser loads is written down too, and the stop
   // The same note again: behind the sound and the speakers that it has.
   const again = await start();
   expect(again.recordingOffsetMs).toBeGreaterThan(3000);
-  await vi.waitFor(() => expect(told('diarization:diarizationStateChange').at(-1)).toBe('recording'));
+  await vi.waitFor(() => expect(getPipelineService().getPipelineState()).toBe('recording'));
   run.recogniser.settle([hello]);
   await vi.waitFor(async () => expect(await texts()).toHaveLength(3));
   expect((await getExistingEntries('note')).at(-1)).toMatchObject({
@@ -143,7 +144,7 @@ test('when speech recognition fails, the recording goes on and the rest is writt
 test('without a file nothing can be written down later, and the note is as complete as it gets', async () => {
   settingsStorage.set('settings', 'transcription.saveAudioRecording', false);
   await start();
-  await vi.waitFor(() => expect(told('diarization:diarizationStateChange').at(-1)).toBe('recording'));
+  await vi.waitFor(() => expect(getPipelineService().getPipelineState()).toBe('recording'));
   run.recogniser.settle([hello]);
   await vi.waitFor(async () => expect(await texts()).toEqual(['Hello.']));
   run.recogniser.final = Promise.reject(new Error('gone'));
@@ -259,7 +260,7 @@ test('a recording whose file can’t be written says so and writes the transcrip
   writeFileSync(run.library.path('recordings'), 'no folder');
   expect(await start()).toMatchObject({ success: true });
   expect(told('diarization:diarizationError')).toEqual(['RECORDING_PERSISTENCE_FAILED']);
-  await vi.waitFor(() => expect(told('diarization:diarizationStateChange').at(-1)).toBe('recording'));
+  await vi.waitFor(() => expect(getPipelineService().getPipelineState()).toBe('recording'));
   run.recogniser.final = Promise.resolve({ segments: [hello] });
   expect(await run.recorder.stopSession()).toMatchObject({ success: true });
   expect(await texts()).toEqual(['Hello.']);

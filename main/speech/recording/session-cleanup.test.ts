@@ -125,7 +125,9 @@ test.each<[string, Case]>([
   const told: string[] = [];
   vi.mocked(safeBroadcast).mockImplementation((event, payload) => {
     const seconds = Math.round((Date.now() - startedAt) / 1000);
-    if (event.startsWith('diarization:')) told.push(`${seconds} ${payload}`);
+    if (event === 'diarization:diarizationError') told.push(`${seconds} ${payload}`);
+    const isStatus = event === 'transcription:recordingStatusChanged';
+    if (isStatus && recorder.getStatus().phase === 'idle') told.push(`${seconds} idle`);
   });
   const recovery = { trigger: 'mixer_error', errorCode: 'X' } as const;
   const stopping = cleanup.forceStop({ preserveAudio: true, recovery });

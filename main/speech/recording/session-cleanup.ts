@@ -48,8 +48,6 @@ export class SessionCleanup {
       console.log('[Orchestrator] Force stopping');
       recorder.phase = 'stopping';
       await this.forceCleanup(options);
-      // Read anew: the clean-up has changed it.
-      if (recorder.getStatus().phase === 'idle') safeBroadcast('diarization:diarizationStateChange', 'idle');
       recorder.broadcastStatus();
       return recorder.succeed();
     } catch (error) {
@@ -197,7 +195,6 @@ export class SessionCleanup {
     if (this.#requiresRestart) return;
     if (!hasReported) this.#report(recovery, progress, 'recovered');
     this.#end();
-    safeBroadcast('diarization:diarizationStateChange', 'idle');
     this.#recorder.broadcastStatus();
   }
 

@@ -262,12 +262,7 @@ class SessionStart {
     const session = this.#session;
     const recorder = this.#recorder;
     session.cleanups.push(
-      engine.onStateChange(
-        session.bind((state) => {
-          safeBroadcast('diarization:diarizationStateChange', state);
-          recorder.broadcastStatus();
-        }),
-      ),
+      engine.onStateChange(session.bind(() => recorder.broadcastStatus())),
       engine.onSegments(
         session.bind((segments) => {
           if (segments.length === 0) return;
