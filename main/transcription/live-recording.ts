@@ -9,7 +9,7 @@ import { createSessionTranslator } from './segment-translation.ts';
 
 export type LiveAutomations = Pick<
   RecordingNeeds,
-  'appendLiveTranscript' | 'endLiveTranscript' | 'dropLiveTranscript' | 'settleLiveTranscripts'
+  'appendLiveTranscript' | 'endLiveTranscript' | 'settleLiveTranscripts'
 >;
 
 /** What a live recording asks of all that works with its text. */

@@ -42,13 +42,9 @@ export const liveAutomations: LiveAutomations = {
   },
 
   async endLiveTranscript(recordingId) {
-    const ending = leave(recordingId, (session) => session.end());
+    const ending = endSessions(recordingId);
     endings.add(ending);
     await ending.finally(() => endings.delete(ending));
-  },
-
-  dropLiveTranscript(recordingId) {
-    void leave(recordingId, (session) => session.close('success'));
   },
 
   async settleLiveTranscripts(timeoutMs) {
@@ -56,10 +52,10 @@ export const liveAutomations: LiveAutomations = {
   },
 };
 
-async function leave(recordingId: string, end: (session: LiveSession) => unknown): Promise<void> {
+async function endSessions(recordingId: string): Promise<void> {
   const recording = recordings.get(recordingId);
   recordings.delete(recordingId);
-  await Promise.all(((await recording?.sessions) ?? []).map(end));
+  await Promise.all(((await recording?.sessions) ?? []).map((session) => session.end()));
 }
 
 async function startSessions(automations: readonly Automation[], noteId: string): Promise<LiveSession[]> {

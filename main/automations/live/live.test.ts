@@ -197,12 +197,8 @@ test('an automation ends when it is turned off, and when it has written too much
   expect(device.cloud.models.calls).toHaveLength(MAX_LIVE_AI_CALLS);
 });
 
-test('a dropped recording leaves nothing behind, and a try works on the last lines of a note', async () => {
+test('a try works on the last lines of a note', async () => {
   const automation = await save(post('s1', '{{live}}'));
-  await say('a');
-  liveAutomations.dropLiveTranscript('r');
-  await until(() => vi.getTimerCount() === 0);
-  expect(await device.run(listAutomationRuns)).toEqual([]);
   const entries = Array.from({ length: 8 }, (_, number) => ({
     id: `e${number}`,
     segments: [{ start: number, end: number + 1, text: `line ${number}` }],

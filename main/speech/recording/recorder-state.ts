@@ -37,8 +37,6 @@ export type PipelineRecoveryTrigger = 'mixer_error' | 'start_failure';
 
 export interface RecorderEvents {
   statusChanged: RecordingStatus;
-  /** A recording ends because something failed. */
-  interrupted: { noteId: string; trigger: PipelineRecoveryTrigger };
 }
 
 /** A part of a recording that is still to be written down. */

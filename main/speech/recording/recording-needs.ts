@@ -40,6 +40,5 @@ export interface RecordingNeeds {
     lines: { text: string; speaker: string | undefined }[],
   ): void;
   endLiveTranscript(recordingId: string): Promise<void>;
-  dropLiveTranscript(recordingId: string): void;
   settleLiveTranscripts(timeoutMs: number): Promise<void>;
 }

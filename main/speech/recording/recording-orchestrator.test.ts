@@ -316,8 +316,6 @@ test('a start that is refused or fails gives the note free and says why', async 
   expect(recordings()).toEqual([]);
   vi.mocked(safeBroadcast).mockClear();
 
-  const interrupted = vi.fn();
-  run.recorder.onInterrupted(interrupted);
   await run.library.store.exec(`CREATE TABLE account_transfer_reservations (kind, entity_id, job_id);
     INSERT INTO account_transfer_reservations VALUES ('note', 'note', 'job')`);
   expect(await start()).toMatchObject({
@@ -325,20 +323,8 @@ test('a start that is refused or fails gives the note free and says why', async 
     error: 'transfer_in_progress',
     status: { phase: 'idle' },
   });
-  expect(interrupted).toHaveBeenCalledWith({ noteId: 'note', trigger: 'start_failure' });
   expect(told('diarization:diarizationError')).toEqual(['transfer_in_progress']);
   acquireNoteWork(null, ['note'], 'move')();
-});
-
-test('a note that goes takes its recording along', async () => {
-  await start();
-  await run.speak(1);
-  const [file = ''] = recordings();
-  await run.recorder.abortIfRecordingNote('other');
-  expect(run.recorder.isRecording).toBe(true);
-  await run.recorder.abortIfRecordingNote('note');
-  expect(existsSync(run.library.path(`recordings/${file}`))).toBe(false);
-  expect(run.recorder.isRecording).toBe(false);
 });
 
 test('what was said into a note of a channel stays when the channel is closed to the user meanwhile', async () => {

@@ -12,7 +12,7 @@ import { markSttSessionAppQuit, type SttSessionSentinel } from '../pipeline/pipe
 import { LIVE_ENDINGS_TIMEOUT_MS, RECOVERY_STEP_TIMEOUT_MS } from './bounded-steps.ts';
 import { stopForEarlierRecording } from './earlier-recording.ts';
 import { recordGapOfKilledRecording } from './killed-recording.ts';
-import { type RecorderEvents, RecorderState } from './recorder-state.ts';
+import { RecorderState } from './recorder-state.ts';
 import type { RecordingNeeds } from './recording-needs.ts';
 import { type ForceStopOptions, SessionCleanup } from './session-cleanup.ts';
 import { startSession } from './session-start.ts';
@@ -64,10 +64,6 @@ export class RecordingOrchestrator {
     return this.#state.events.on('statusChanged', listener);
   }
 
-  onInterrupted(listener: (interruption: RecorderEvents['interrupted']) => void): () => void {
-    return this.#state.events.on('interrupted', listener);
-  }
-
   startSession(config: RecordingStartConfig): Promise<RecordingSessionResult> {
     return runForNoPage(async () => {
       const answer = await startSession(this.#state, this.#cleanup, config);
@@ -98,15 +94,6 @@ export class RecordingOrchestrator {
     const stop = () => this.#cleanup.forceStop(options);
     const { session } = this.#state;
     return runForNoPage(() => (session ? session.run(stop) : stop()));
-  }
-
-  /** For a note that is about to go: what was recorded into it goes too. */
-  async abortIfRecordingNote(noteId: string): Promise<void> {
-    if (this.noteId !== noteId) return;
-    const { sessionId } = this.getStatus();
-    if (sessionId) this.#state.needs.dropLiveTranscript(sessionId);
-    const { success, error } = await this.forceStop();
-    if (!success) throw new Error(error ?? 'Failed to stop active recording session');
   }
 
   /** Takes care of what the last run was recording when it was killed. Never fails. */

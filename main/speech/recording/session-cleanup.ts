@@ -61,11 +61,8 @@ export class SessionCleanup {
     // Who wants to keep the sound has the last word, until it is too late.
     if (preserveAudio) this.#preservesAudio = true;
     if (this.#running) return this.#running;
-    const { session, events } = this.#recorder;
+    const { session } = this.#recorder;
     this.#recorder.phase = 'stopping';
-    if (recovery && session) {
-      events.emit('interrupted', { noteId: session.noteId, trigger: recovery.trigger });
-    }
     this.#running = this.#perform(session, recovery).finally(() => {
       this.#running = null;
       this.#preservesAudio = false;
