@@ -25,9 +25,8 @@ import { SidePanelButtons, SidePanelView, useSidePanel } from './side-panel.tsx'
 import { useHasTranscriptPanel, useTranscriptPlace } from './transcript-place.tsx';
 import { VoiceNoteTabs } from './voice-note-tabs.tsx';
 
-/** Between the controls over the text's end and what lies below them. */
-const CONTROLS_GAP = 8;
-const RECORDING_BAR_HEIGHT = 84;
+/** Of the controls that may stand at the text's end. */
+const CONTROLS_HEIGHT = 84;
 
 /** The desks and the viewer come only with a note that has slides. */
 const SlideNoteLayout = lazy(async () => ({
@@ -137,17 +136,13 @@ function NotePage({ noteId }: { noteId: string }) {
           // The text ends where the transcript begins: under it, nobody could read the next line.
           marginBottom: reserve.lift,
           // What is being written stays clear of the controls over it.
-          scrollPaddingBottom: RECORDING_BAR_HEIGHT,
+          scrollPaddingBottom: CONTROLS_HEIGHT,
         }}
         data-note-scroller
       >
         <article
           ref={column}
-          className={cn(
-            'mx-auto flex min-h-full w-full max-w-[768px] flex-col px-[clamp(16px,7%,40px)] pt-2',
-            // Room for what floats over the end of the text; a panel there has its own.
-            reserve.lift > 0 ? 'pb-4' : 'pb-24',
-          )}
+          className="mx-auto flex min-h-full w-full max-w-[768px] flex-col px-[clamp(16px,7%,40px)] pt-2 pb-4"
         >
           <NoteKeyboardNavigationProvider enabled>
             <div ref={title}>
@@ -179,12 +174,7 @@ function NotePage({ noteId }: { noteId: string }) {
             {/* Always in sight, and below the text's last line where that is. No line can be read under it. */}
             <div
               ref={setControlsSlot}
-              className={cn(
-                'sticky bottom-0 z-10 -mx-4 flex flex-col items-center gap-2 bg-background pt-2 empty:hidden',
-                // Over the column's own room.
-                reserve.lift > 0 ? '-mb-4' : '-mb-24',
-              )}
-              style={{ paddingBottom: hasTranscriptPanel ? CONTROLS_GAP : RECORDING_BAR_HEIGHT }}
+              className="sticky bottom-0 z-10 -mx-4 -mb-4 flex flex-col items-center gap-2 bg-background py-2 empty:hidden"
             />
           </NoteKeyboardNavigationProvider>
         </article>
@@ -199,7 +189,7 @@ function NotePage({ noteId }: { noteId: string }) {
           onDockedSpaceChange={followSpace}
         />
       ) : (
-        <NoteRecordingBar noteId={noteId} isNoteEmpty={isBodyEmpty} lift={reserve.lift} />
+        <NoteRecordingBar noteId={noteId} isNoteEmpty={isBodyEmpty} />
       )}
     </div>
   );

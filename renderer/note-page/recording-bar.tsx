@@ -34,17 +34,14 @@ function useOpenControls(noteId: string, isNoteEmpty: boolean | undefined) {
   };
 }
 
-/** The note's recording, over the end of its text. */
+/** The note's recording, below its text. */
 export function NoteRecordingBar({
   noteId,
   isNoteEmpty,
-  lift,
 }: {
   noteId: string;
   /** Whether nothing is written or recorded in the note; unknown until its text is there. */
   isNoteEmpty: boolean | undefined;
-  /** The height of what lies below it. */
-  lift: number;
 }) {
   const { t } = useTranslation('transcript');
   const { isRecording, recordingNoteId } = useTranscription();
@@ -55,11 +52,8 @@ export function NoteRecordingBar({
   const Chevron = isOpen ? ChevronDown : ChevronUp;
   const toggleLabel = t(isOpen ? 'collapsePanel' : 'expandPanel');
   return (
-    <div
-      className="pointer-events-none absolute inset-x-0 z-10 flex justify-center px-4"
-      style={{ bottom: 16 + lift }}
-    >
-      <div className="pointer-events-auto grid justify-items-center gap-2 rounded-3xl bg-popover p-2 shadow-overlay">
+    <div className="z-10 flex shrink-0 justify-center px-4 pt-2 pb-4">
+      <div className="grid justify-items-center gap-2 rounded-3xl bg-popover p-2 shadow-overlay">
         {isOpen && !isRecordingThis && (
           <div className="px-2 pt-1">
             <TranscriptControlsRow currentNoteId={noteId} />
