@@ -65,12 +65,22 @@ test('a new summary is not overwritten by what was typed before it, and one that
   await program.page.keyboard.press('End');
   await program.page.keyboard.type(' And air.');
   program.cloud.models.answer = async function* () {
-    yield 'Quite another one';
+    yield `Quite another one\n\n${'More of it\n\n'.repeat(40)}`;
   };
   await button('Summary options').click();
   await button('Regenerate summary').click();
   await summary().getByText('Quite another one').waitFor(LONG);
   await program.page.locator('[data-slate-editor][contenteditable="true"]:visible').waitFor(LONG);
+  // Nothing lies over what is being read, such as the player of the recording.
+  const covered = await summary().evaluate((text) => {
+    const page = text.closest('[data-note-scroller]')?.getBoundingClientRect() ?? new DOMRect();
+    return [...text.querySelectorAll('[data-slate-string]')].filter((line) => {
+      const { left, top, height } = line.getBoundingClientRect();
+      const y = top + height / 2;
+      return y > page.top && y < page.bottom && !text.contains(document.elementFromPoint(left + 2, y));
+    }).length;
+  });
+  expect(covered).toBe(0);
   // Longer than a save waits for the end of typing.
   await sleep(2000);
   const stored = await program.page.evaluate(async () => {
