@@ -109,7 +109,7 @@ export class AppWindows implements Windows {
     const { isolation } = options;
     const turn = this.#opening.then(async () => {
       await this.#browserRuns();
-      return isolation ? this.#openIsolatedPage(isolation) : this.#openPage();
+      return isolation ? this.#openIsolatedPage(isolation) : this.#openPage(options.url);
     });
     this.#opening = turn.catch(() => {});
     const { session, targetId, url: ownUrl } = await turn;
@@ -226,10 +226,10 @@ export class AppWindows implements Windows {
     await this.#opening;
   }
 
-  async #openPage(): Promise<OpenedPage> {
-    if (this.#spare) {
-      const spare = this.#spare;
-      this.#spare = undefined;
+  async #openPage(url?: string): Promise<OpenedPage> {
+    const spare = this.#spare;
+    if (spare && (await suits(spare, url))) {
+      if (this.#spare === spare) this.#spare = undefined;
       return spare;
     }
     // A page opens a window in 50 ms, a new start of the browser in 500.
@@ -324,4 +324,14 @@ export class AppWindows implements Windows {
     window.markDestroyed();
     if (this.#windows.size === 0 && !this.#hasEnded) this.#events.emit('allClosed', undefined);
   }
+}
+
+/**
+ * The page that the browser starts with may wait for an answer that only comes to its own window. Until then newer browsers
+ * let nobody send it elsewhere: whoever tried, waited for ever.
+ */
+async function suits(spare: Promise<OpenedPage>, url = ''): Promise<boolean> {
+  // Whoever takes one that never came, hears why.
+  const own = await spare.then((page) => page.url).catch(() => BLANK_PAGE);
+  return own === BLANK_PAGE || URL.parse(own)?.origin === URL.parse(url)?.origin;
 }
