@@ -166,11 +166,12 @@ async function windowManagerIsThere(display: string): Promise<void> {
   const { connectX11 } = await import('#platform/desktop/linux/x11.ts');
   const x = await connectX11(display);
   try {
-    for (let attempt = 0; attempt < 200; attempt++) {
-      if ((await x.numbers(x.root, '_NET_SUPPORTING_WM_CHECK')).length > 0) return;
+    for (let attempt = 0; attempt < 1200; attempt++) {
+      // It says its name earlier, but then still overhears windows that want to be shown.
+      if (await x.property(x.root, '_NET_CLIENT_LIST')) return;
       await sleep(25);
     }
-    throw new Error('No window manager after 5 s');
+    throw new Error('No window manager after 30 s');
   } finally {
     x.close();
   }

@@ -84,8 +84,10 @@ test('the current moment is that of the recording, else of the player', () => {
   const behindPicture = open([{ type: 'img', children: [text('')] }]);
   insertRecordingTimestampNow(behindPicture);
   expect(behindPicture.children[1]?.children[1]).toMatchObject({ ms: 42_123 });
+  vi.useFakeTimers({ toFake: ['Date'] });
   setRecordingAnchor(Date.now() - 1000);
   expect(stamped()).toBe(0);
+  vi.useRealTimers();
   setRecordingAnchor(undefined);
   clearPlaybackRegistration();
   const editor = open([p(text(''))]);

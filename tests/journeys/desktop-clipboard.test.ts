@@ -54,7 +54,7 @@ test('a text is pasted into the focused program, whatever keys the user still ho
   await hands.press('Meta');
   expect(await input.paste()).toBe(true);
   // The program fetches the text on its own time; those of GTK 4 take longer.
-  await new Promise((resolve) => setTimeout(resolve, 2000));
+  await new Promise((resolve) => setTimeout(resolve, 4000));
   await hands.release('Meta');
   // Shift counts as held again.
   await hands.type('A');

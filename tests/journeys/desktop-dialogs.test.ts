@@ -1,5 +1,6 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { createDialogs } from '#platform/desktop/linux/dialogs.ts';
 import { type DesktopSession, startDesktopSession } from '#tests/desktop-session.ts';
@@ -19,9 +20,10 @@ afterAll(async () => {
   await session.stop();
 });
 
-/** Works at the dialog as soon as it has the focus. */
+/** Works at the dialog as soon as it has the focus, and a file dialog has read its folder. */
 async function answer<T>(title: string, dialog: Promise<T>, ...keys: string[]): Promise<T> {
   await focusedWindow(title);
+  if (keys.includes('Control+A')) await sleep(2000);
   await hands.type(...keys);
   return dialog;
 }
@@ -48,7 +50,7 @@ test('a message box answers the pressed button, or the cancelling one', async ()
 
 test('files and folders are chosen, or the choice is cancelled', async () => {
   const folder = join(session.folder, 'lectures');
-  mkdirSync(folder);
+  mkdirSync(folder, { recursive: true });
   for (const name of ['a 한.MP3', 'line\nbreak.mp3', 'notes.txt', 'old.pdf'])
     writeFileSync(join(folder, name), '');
   const audio = [{ name: 'Audio | sound', extensions: ['mp3'] }];
