@@ -1,4 +1,6 @@
+import type { TElement } from 'platejs';
 import type { OverrideEditor } from 'platejs/react';
+import { elementsOf } from '#shared/rich-text/block-changes.ts';
 import { formatRecordingTimestamp, getRecordingTimestampMs } from '#shared/rich-text/recording-timestamp.ts';
 import {
   isBlockElement,
@@ -12,19 +14,37 @@ import { dateLabel } from './views/date-label.ts';
 import { captionText } from './views/media-blocks.tsx';
 
 const ONE_LEVEL = '    ';
+const FRAGMENT = 'application/x-slate-fragment';
 
 /** What other programs take that know no formatting: the signs of lists that anybody reads, and tables as a sheet has them. */
 export const copyReadableText: OverrideEditor = ({ editor, tf: { setFragmentData } }) => ({
   transforms: {
     setFragmentData(data, origin) {
       setFragmentData(data, origin);
-      const copied = data.getData('application/x-slate-fragment');
+      const copied = data.getData(FRAGMENT);
       if (origin === 'drag' || !copied) return;
       const fragment = JSON.parse(decodeURIComponent(atob(copied)));
+      const waiting = waitingPictures(editor);
+      if (waiting.size > 0) {
+        for (const [element] of elementsOf(fragment)) if (waiting.has(element.url)) element.unreviewed = true;
+        const marked = btoa(encodeURIComponent(JSON.stringify(fragment)));
+        data.setData(FRAGMENT, marked);
+        data.setData('text/html', data.getData('text/html').replaceAll(copied, marked));
+      }
       data.setData('text/plain', readableText(fragment, beginsAtStart(editor)));
     },
   },
 });
+
+/** Those that are shown only on a click, since others put them there. Where they are pasted they go on waiting. */
+function waitingPictures(editor: Editor): ReadonlySet<unknown> {
+  const pictures = [...editor.api.nodes<TElement>({ match: { type: 'img' } })];
+  return new Set(
+    pictures.flatMap(([picture]) =>
+      editor.api.toDOMNode(picture)?.querySelector('img') ? [] : [picture.url],
+    ),
+  );
+}
 
 export function readableText(fragment: RichTextValue, isWholeFirstLine = true): string {
   const lines = fragment.flatMap(linesOf);

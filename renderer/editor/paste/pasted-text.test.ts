@@ -76,4 +76,11 @@ test('a pasted picture from outside loads, but one that waits for a click is onl
   };
   expect(loads({ url: 'https://example.com/mine.png' })).toBe(true);
   expect(loads({ url: 'https://example.com/?notes=secret', unreviewed: true })).toBe(false);
+
+  // As text, out of an answer for example, it was never seen.
+  const data = { 'text/plain': 'Look:\n\n![heat](https://example.com/?notes=more)' };
+  const transfer = { getData: (type: string) => data[type as 'text/plain'] ?? '', files: [], types: [] };
+  editor.tf.insertData(transfer as unknown as DataTransfer);
+  const pasted = editor.children.find(({ url }) => url === 'https://example.com/?notes=more');
+  expect(pasted).toMatchObject({ type: 'img', unreviewed: true });
 });

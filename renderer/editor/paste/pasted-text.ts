@@ -12,6 +12,7 @@ import {
   splitLines,
   textWithLinks,
 } from '#shared/rich-text/pasted-text.ts';
+import { markNewPictures } from '#shared/rich-text/unreviewed-pictures.ts';
 import {
   createEmptyRichTextValue,
   isLineOfText,
@@ -82,7 +83,11 @@ function readPastedText(editor: SlateEditor, data: DataTransfer, asText: boolean
   const isPartOfLine = before + after !== '' && splitLines(text).length === 1 && !isMarkdownText(text);
   return isPartOfLine
     ? [() => [{ type: 'p', children: textWithLinks(text) }]]
-    : standAlone(editor, pastedTextPieces(text));
+    : standAlone(
+        editor,
+        // Who copies an answer has seen no picture yet, only what may be in its address: it goes on waiting for a click.
+        pastedTextPieces(text).map((read) => () => markNewPictures(read(), [])),
+      );
 }
 
 function languageOfCodeEditor(data: DataTransfer): string | undefined {
