@@ -1,3 +1,5 @@
+import { isPlainObject, parsePlainObject } from '../plain-object.ts';
+
 /** How a workspace wants its summaries; stored as JSON with the workspace. */
 export interface SummaryTemplate {
   id: string;
@@ -25,16 +27,20 @@ export interface ResolvedSummarySettings {
   keywords?: string;
 }
 
-/** Whatever can't be read counts as no settings. */
+/** Other clients write them for a whole workspace: what can't be read is left out. */
 export function parseTeamSummarySettings(raw: string | null | undefined): TeamSummarySettings {
-  try {
-    const settings = JSON.parse(raw ?? '');
-    if (Array.isArray(settings?.templates)) return settings;
-  } catch {
-    // Below.
-  }
-  return { templates: [] };
+  const { templates, defaultTemplateId, keywords } = parsePlainObject(raw) ?? {};
+  if (!Array.isArray(templates)) return { templates: [] };
+  return {
+    templates: templates.filter(isTemplate),
+    ...((typeof defaultTemplateId === 'string' || defaultTemplateId === null) && { defaultTemplateId }),
+    ...(typeof keywords === 'string' && { keywords }),
+  };
 }
+
+const isTemplate = (template: unknown): template is SummaryTemplate =>
+  isPlainObject(template) &&
+  [template.id, template.name, template.prompt].every((text) => typeof text === 'string');
 
 const workspaceId = (id: string) => `workspace:${id}`;
 
