@@ -56,6 +56,13 @@ export class DesktopSyncRemovalGuard {
     }, delayMs).unref();
   }
 
+  /** The network is back. Until the cloud answers, notes stay in sight that may be somebody else's by now. */
+  askAgain(): void {
+    if (!this.#hasReportedUnverified) return;
+    this.#recheckAt = 0;
+    this.scheduleSweep();
+  }
+
   /** Not in place of a sooner one, which something new has asked for. */
   #scheduleRecheck(delayMs: number): void {
     if (this.#timer === undefined) this.scheduleSweep(delayMs);

@@ -47,7 +47,10 @@ export class DesktopSyncService {
     const removals = new RemovalWatch(profile);
     const connection = new SyncConnection(profile, status, {
       scheduleRemovalSweep: () => removals.scheduleSweep(),
-      onConnected: () => this.#resumeClaim(),
+      onConnected: () => {
+        removals.askAgain();
+        return this.#resumeClaim();
+      },
     });
     this.#profile = profile;
     this.#status = status;

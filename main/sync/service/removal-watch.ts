@@ -81,6 +81,11 @@ export class RemovalWatch {
     this.#guard.scheduleSweep();
   }
 
+  /** There is a connection, and the cloud couldn't be asked before. */
+  askAgain(): void {
+    this.#guard.askAgain();
+  }
+
   clearParked(): Promise<void> {
     return this.#guard.clearParked();
   }

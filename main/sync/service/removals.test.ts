@@ -103,11 +103,14 @@ test('what goes while the cloud is still asked about something else doesn’t wa
   await soon(async () => expect(await device.titles()).toEqual(['b', 'c', 'd', 'e', 'f']));
 });
 
-test('without an answer everything stays', async () => {
+test('without an answer everything stays, until there is a network again', async () => {
   device.cloud.disturb('/sync/removals/verify', 'drop', 10);
   device.cloud.sync.remove('lecture_notes', 'a');
   await soon(() => expect(device.cloud.received('POST', '/sync/removals/verify')).not.toHaveLength(0));
   expect(await device.titles()).toHaveLength(6);
+  device.cloud.calm('/sync/removals/verify');
+  device.cloud.sync.cut();
+  await soon(async () => expect(await device.titles()).toEqual(['b', 'c', 'd', 'e', 'f']));
 });
 
 test('notes that don’t sync any more aren’t taken for removed ones, though they had only just gone up', async () => {
