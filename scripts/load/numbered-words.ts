@@ -57,6 +57,8 @@ export interface Findings {
 export class NumberedWords {
   readonly #written = new Map<string, Origin>();
   readonly #erased = new Set<string>();
+  /** How many sentences each recogniser has numbered. */
+  readonly #said = new Map<string, number>();
 
   get count(): number {
     return this.#written.size;
@@ -78,15 +80,27 @@ export class NumberedWords {
     return origin;
   }
 
+  /** Whoever has said a fifth sentence has said four before it. */
+  #hear(sentence: string): void {
+    const [, number, speaker = ''] = /^Sentence (\d+) of (\d+)/.exec(sentence) ?? [];
+    const known = this.#said.get(speaker) ?? 0;
+    for (let one = known + 1; one <= Number(number); one++) {
+      this.add(`Sentence ${one} of ${speaker}`, { by: 0, kind: 'said', noteId: '', at: '' });
+      this.#said.set(speaker, one);
+    }
+  }
+
   async lookFor(programs: readonly Program[]): Promise<Findings> {
     const found = await Promise.all(programs.map(lookThrough));
     const texts = found.flatMap((one) => Object.entries(one.texts));
     const shown = new Set(texts.flatMap(([, text]) => wordsOf(text)));
     const kept = new Set(found.flatMap(({ unsynced, trash }) => wordsOf(unsynced + trash)));
     const former = new Set(found.flatMap(({ history }) => wordsOf(history)));
-    // What was said nobody has noted down.
-    for (const word of shown)
-      if (!this.#written.has(word)) this.add(word, { by: 0, kind: 'seen', noteId: '', at: '' });
+    for (const word of shown) {
+      this.#hear(word);
+      // It has come back out of the trash.
+      if (!this.#written.has(word)) this.add(word, { by: 0, kind: 'restored', noteId: '', at: '' });
+    }
     // Where two people type at one place, the one's word may stand in the middle of the other's.
     const torn = texts.map(([, text]) => text.replaceAll(WORD, '').replaceAll(/\s/g, '')).join('\n');
 
