@@ -156,7 +156,8 @@ test('a window that comes back takes keys while the window manager still places 
   do await hands.type('Shift', 'Shift');
   while (!isPlaced);
   await shown;
-  expect(await window.run('keys')).toBeGreaterThan(0);
+  // A busy page takes them later than it answers.
+  await vi.waitFor(async () => expect(await window.run('keys')).toBeGreaterThan(0));
 });
 
 test('windows can be opened at the same time, and closed in the middle of anything', async () => {
