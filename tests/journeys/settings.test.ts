@@ -194,6 +194,21 @@ test('the large speech model’s download is found again, and says when it fails
 
 test('a deleted note comes back, and opens', async () => {
   const { page } = program;
+  // As on a slow computer: the note is deleted before its editor is there.
+  await page.evaluate(() => {
+    const { forAccount } = window.api;
+    const slowDown = <Client extends Pick<typeof window.api, 'meetingNotes'>>(client: Client) => {
+      const { collabConnect } = client.meetingNotes;
+      const late = async (noteId: string) => {
+        await new Promise((done) => setTimeout(done, 5000));
+        return collabConnect(noteId);
+      };
+      Object.assign(client.meetingNotes, { collabConnect: late });
+      return client;
+    };
+    Object.assign(window.api, { forAccount: (id: string | null) => slowDown(forAccount(id)) });
+    slowDown(window.api);
+  });
   await button('New note').first().click();
   await page.keyboard.type('Old ideas\nStill good');
   await row('Old ideas').click();
@@ -207,7 +222,6 @@ test('a deleted note comes back, and opens', async () => {
   await page.getByRole('dialog').waitFor({ state: 'hidden' });
   await row('Old ideas').waitFor();
   expect(await page.getByRole('textbox', { name: 'Title' }).inputValue()).toBe('Old ideas');
-  // It was typed before the first editor after the start was there.
   await page.locator('[data-slate-editor]').getByText('Still good', { exact: true }).waitFor();
 });
 

@@ -71,6 +71,8 @@ test('a new summary is not overwritten by what was typed before it, and one that
   await button('Regenerate summary').click();
   await summary().getByText('Quite another one').waitFor(LONG);
   await program.page.locator('[data-slate-editor][contenteditable="true"]:visible').waitFor(LONG);
+  // Longer than a save waits for the end of typing.
+  await sleep(2000);
   // Nothing lies over what is being read, such as the player of the recording.
   const covered = await summary().evaluate((text) => {
     const page = text.closest('[data-note-scroller]')?.getBoundingClientRect() ?? new DOMRect();
@@ -81,8 +83,6 @@ test('a new summary is not overwritten by what was typed before it, and one that
     }).length;
   });
   expect(covered).toBe(0);
-  // Longer than a save waits for the end of typing.
-  await sleep(2000);
   const stored = await program.page.evaluate(async () => {
     const [note] = await window.api.lectureNotes.getAll();
     return (await window.api.noteComponents.getByType(note?.id ?? '', 'summary'))[0]?.content_text;
