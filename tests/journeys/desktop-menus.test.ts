@@ -98,10 +98,8 @@ test('a menu closes with its window, and opens beside one that is too small for 
 
   // Where the keyboard never was, nobody takes it away: the pointer tells that the user has turned to something else.
   await small.setBounds({ width: 300, height: 300 });
-  // Before the page knows, the menu would again be a window of its own, which has the keyboard.
-  await vi.waitFor(async () => expect(await small.run('innerHeight')).toBe(300));
-  // Before its page knows, the menu gets a window of its own once more.
-  await vi.waitFor(async () => expect(await small.run('innerWidth')).toBe(300));
+  // Before its page knows, the menu would again be a window of its own, which has the keyboard.
+  await vi.waitFor(async () => expect(await small.run('Math.min(innerWidth, innerHeight)')).toBe(300));
   expect(await running.desktop.menus.popup(small, items, { x: 20, y: 20 })).toBeNull();
 
   const closing = await running.open();

@@ -56,6 +56,8 @@ test('with nothing but a keyboard and no network, a new user comes to the first 
 
   await alone.quit();
   await alone.start();
+  // With this answer the page opens the first steps, if any are left.
+  await alone.page.evaluate(() => window.api.models.areSpeechInstalled());
   await alone.page.waitForTimeout(1500);
   expect(await alone.page.getByRole('dialog').count()).toBe(0);
 });

@@ -106,6 +106,7 @@ test('a connection that is ended on purpose stays so, even while it waits to com
   await soon(() => expect(timers.mock.calls.some(([, wait]) => wait === 210)).toBe(true));
   timers.mockRestore();
   patient.disconnectWebSocket();
+  // However busy the machine is, the earlier of two timers runs first.
   await new Promise((resolve) => setTimeout(resolve, 250));
   expect(events).toEqual([]);
 });
