@@ -73,9 +73,15 @@ const textOf = (text: string) => JSON.stringify([{ type: 'p', children: [{ text 
 async function findNote(title: string): Promise<void> {
   const { page } = program;
   await page.keyboard.press('Control+k');
-  await page.getByRole('combobox').first().waitFor();
+  const search = page.getByRole('dialog');
+  await search.getByRole('combobox').waitFor();
   await page.keyboard.type(title);
-  await page.getByRole('option').filter({ hasText: title }).first().click();
+  const found = search.getByRole('option').filter({ hasText: title }).first();
+  // The list may still change, and the note be out of sight in it.
+  await soon(async () => {
+    if (await search.isVisible()) await found.dispatchEvent('click', {}, { timeout: 5000 });
+    expect(await search.isVisible()).toBe(false);
+  });
 }
 
 async function openNote(title: string): Promise<void> {
@@ -111,6 +117,11 @@ test('no text keeps the window waiting, or costs more than itself', { timeout: 4
   for (const [name, markdown] of Object.entries(HOSTILE_MARKDOWN))
     writeAnswer(writeNote(`A chat of ${name}`, { meeting_notes: textOf('The note') }), markdown);
   writeNote('Like others', { meeting_notes: textOf(KEPT_WORD) });
+  const count = Object.keys(HOSTILE_TEXTS).length + Object.keys(HOSTILE_MARKDOWN).length;
+  await soon(async () => {
+    const notes = await page.evaluate(() => window.api.lectureNotes.getAll());
+    expect(notes.length).toBeGreaterThan(count);
+  });
   await openNote('Like others');
   await text().getByText(KEPT_WORD).waitFor();
 
@@ -270,11 +281,21 @@ test('nothing that others wrote asks for an address before a click', { timeout: 
   await page.keyboard.press('Enter');
   await waiting(outside('picture.answer')).waitFor();
   for (const [index, word] of ['Kestrel', 'Falcon'].entries()) {
-    // Drawn once it is looked at.
+    // Drawn once it is looked at, and the chat goes back to its end while it grows.
     const diagram = answer().locator('[data-streamdown="mermaid-block"]').nth(index);
-    await diagram.scrollIntoViewIfNeeded();
-    await diagram.locator('svg[id^="mermaid"]', { hasText: word }).waitFor();
+    await soon(async () => {
+      await diagram.scrollIntoViewIfNeeded();
+      expect(await diagram.locator('svg[id^="mermaid"]', { hasText: word }).count()).toBe(1);
+    });
   }
+  // Taken along from there.
+  await button('New note').first().click();
+  await page.getByPlaceholder('New note').waitFor();
+  await page.keyboard.type('Copied');
+  await page.keyboard.press('Enter');
+  await page.evaluate((answer) => navigator.clipboard.writeText(answer), markdownWithAddresses('copied'));
+  await page.keyboard.press('Control+v');
+  await waiting(outside('picture.copied')).waitFor();
   await page.evaluate((page) => window.api.wiki.saveFile('index.md', page), markdownWithAddresses('wiki'));
   await button('Wiki').click();
   await waiting(outside('picture.wiki')).waitFor();
