@@ -27,3 +27,18 @@ test('the same text always begins as the same document, another text as one of a
   expect(one.revision).toBe(1);
   expect(one.getContent().map(({ id }) => id)).toEqual(ids);
 });
+
+test('a long line gets links at both ends in a few steps, not in one for each letter', async () => {
+  const words = 'some words '.repeat(700);
+  const session = await MeetingNotesCollabSession.create(
+    'note',
+    [{ type: 'p', id: 'a', children: [{ text: `x${words}y` }] }],
+    () => {},
+  );
+  const link = (letter: string) => ({ type: 'a', url: 'https://a.example', children: [{ text: letter }] });
+  session.setContent([
+    { type: 'p', id: 'a', children: [{ text: '' }, link('x'), { text: words }, link('y'), { text: '' }] },
+  ]);
+  expect(session.editor.api.string([0])).toBe(`x${words}y`);
+  expect(session.editor.operations.length).toBeLessThan(20);
+});

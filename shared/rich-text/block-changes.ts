@@ -205,14 +205,21 @@ function insertParts(editor: SlateEditor, line: Path, from: number, parts: reado
       ([each, , start]) => isRichTextLeaf(each) && from >= start && from <= start + each.text.length,
     ) ?? [];
   const { text = '', ...marks } = (node ?? {}) as Partial<RichTextLeaf>;
-  const nodes = parts.map((part) => (typeof part === 'string' ? { ...marks, text: part } : part));
+  const nodes: RichTextNode[] = [];
+  for (const part of parts) {
+    const last = nodes.at(-1);
+    if (typeof part !== 'string') nodes.push(part);
+    else if (last && isRichTextLeaf(last)) last.text += part;
+    else nodes.push({ ...marks, text: part });
+  }
   if (index === undefined || at === undefined) {
     insertBlocks(editor, [...line, places.filter(([, , start]) => start < from).length], nodes);
     return;
   }
   const [path, offset] = [[...line, index], from - at];
-  if (parts.every((part) => typeof part === 'string')) {
-    editor.tf.apply({ type: 'insert_text', path, offset, text: parts.join('') });
+  const [first, ...others] = nodes;
+  if (first && isRichTextLeaf(first) && others.length === 0) {
+    editor.tf.apply({ type: 'insert_text', path, offset, text: first.text });
     return;
   }
   if (offset < text.length)
@@ -221,7 +228,7 @@ function insertParts(editor: SlateEditor, line: Path, from: number, parts: reado
 }
 
 /** For a line that has the right letters. */
-function changeMarks(editor: SlateEditor, line: Path, next: readonly RichTextNode[]): void {
+export function changeMarks(editor: SlateEditor, line: Path, next: readonly RichTextNode[]): void {
   const runs = [...placesOf(next)].filter(([node]) => isRichTextLeaf(node) && node.text !== '');
   // From the end, so that the places of those before stay what they are.
   for (const [node, index, at] of [...placesOf(nodesAt(editor, line))].reverse()) {
