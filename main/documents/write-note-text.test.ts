@@ -16,7 +16,7 @@ import { UNSHOWN_EVICTION_MS } from './constants.ts';
 import { openDocuments } from './open-documents.ts';
 import { closeAccountMeetingNotes, getMeetingNotesService } from './registry.ts';
 import { readDocumentOrigin, withStoredDocument } from './stored-document.ts';
-import { serveTestWindows, TestWindow } from './test-window.ts';
+import { serveTestWindows, shownIn, TestWindow } from './test-window.ts';
 import { joinDownloadedText, writeNoteText } from './write-note-text.ts';
 
 let library: TestLibrary;
@@ -159,6 +159,7 @@ const looks: Record<string, [markdown: (line: string) => string, expected: objec
     (line) => line.replace('theirs', '[theirs](https://a.example)'),
     { type: 'p', id: 'b' },
   ],
+  'line with a new word before bold ones': [(line) => `Now: **${line}**`, { type: 'p', id: 'b' }],
   quote: [(line) => `> ${line}`, { type: 'blockquote', id: 'b' }],
 };
 
@@ -186,8 +187,12 @@ test.each(Object.entries(looks))(
       await getMeetingNotesService().flushNote(noteId);
       const lines = await stored();
       expect(lines[1]).toMatchObject(expected);
-      expect(linesOf(lines)).toEqual(['mine', 'theirs and mine, too!', 'nobody’s']);
-      await vi.waitFor(() => expect(window.text).toEqual(linesOf(lines)));
+      expect(linesOf(lines)).toEqual([
+        'mine',
+        expect.stringMatching(/^(Now: )?theirs and mine, too!$/),
+        'nobody’s',
+      ]);
+      await vi.waitFor(() => expect(shownIn(window)).toBe(shownIn({ value: lines })));
     });
   },
 );

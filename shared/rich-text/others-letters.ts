@@ -16,7 +16,7 @@ export function readOthersLetters(
   if (!event || more.length > 0 || event.target === root || event.changes.keys.size > 0) return undefined;
   const [skipped, changed] = event.delta[0]?.retain ? event.delta : [undefined, event.delta[0]];
   if (!changed || event.delta.length !== (skipped ? 2 : 1) || skipped?.attributes) return undefined;
-  const block = findBlock(root, children, event.target);
+  const block = findShown(root, children, event.target);
   if (!block) return undefined;
 
   const from = skipped?.retain ?? 0;
@@ -47,13 +47,14 @@ function hasMarks({ text: _, ...marks }: { text: string }, attributes: Record<st
   );
 }
 
-function findBlock(
+/** The nodes that show a part of the document, and where they stand. */
+export function findShown(
   root: XmlText,
   nodes: readonly Descendant[],
   text: XmlText,
 ): { path: Path; nodes: readonly Descendant[] } | undefined {
   if (text === root) return { path: [], nodes };
-  const outer = text.parent && findBlock(root, nodes, text.parent as XmlText);
+  const outer = text.parent && findShown(root, nodes, text.parent as XmlText);
   if (!outer) return undefined;
   let left = findSharedIndex(text);
   for (const [index, node] of outer.nodes.entries()) {

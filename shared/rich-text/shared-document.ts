@@ -10,7 +10,8 @@ import type {
   RemoveTextOperation,
 } from 'slate';
 import type { XmlText, YEvent } from 'yjs';
-import { readOthersLetters } from './others-letters.ts';
+import { changeMarks } from './block-changes.ts';
+import { findShown, readOthersLetters } from './others-letters.ts';
 import { findSharedPlace } from './shared-places.ts';
 import {
   isBlockElement,
@@ -67,7 +68,13 @@ export function createSharedDocumentPlugin(root: XmlText, options: SharedDocumen
           } else if (isLarge(events)) {
             showDocument(editor as unknown as SlateEditor, root);
             if (tidiesForOthers) editor.tf.normalize({ force: true });
-          } else applyRemoteEvents(events, origin);
+          } else {
+            const lines = events.filter(mayMixMarks).map(({ target }) => target);
+            editor.tf.withoutNormalizing(() => {
+              applyRemoteEvents(events, origin);
+              for (const line of lines) showMarks(editor as unknown as SlateEditor, shared, line, origin);
+            });
+          }
           // What was put in order here must not wait for the next change of others, which it wouldn't fit any more.
           YjsEditor.flushLocalChanges(shared);
         } catch (error) {
@@ -191,6 +198,24 @@ function isLarge(events: readonly YEvent<XmlText>[]): boolean {
     if (changes > LARGE_CHANGE) return true;
   }
   return false;
+}
+
+/**
+ * Where new letters come before some that get other marks in the same change, the binding gives those to both: a word in bold
+ * behind a new one made the whole line bold.
+ */
+function mayMixMarks({ delta }: YEvent<XmlText>): boolean {
+  return (
+    delta.some(({ insert }) => typeof insert === 'string') &&
+    delta.some(({ retain, attributes }) => retain && attributes)
+  );
+}
+
+function showMarks(editor: SlateEditor, shared: YjsEditor, line: XmlText, origin: unknown): void {
+  const shown = findShown(shared.sharedRoot, shared.children, line);
+  if (!shown) return;
+  const next = yTextToSlateElement(line).children as unknown as RichTextNode[];
+  YjsEditor.withOrigin(shared, origin, () => changeMarks(editor, shown.path, next));
 }
 
 /** Shows the text as the document has it. Blocks that are the same stay so, and aren't drawn again. */
