@@ -197,6 +197,21 @@ test.each(Object.entries(looks))(
   },
 );
 
+test('of two programs that read the same text and write while somebody types, the second one hears of the first', async () => {
+  await inAccount(async () => {
+    const window = await TestWindow.join(noteId);
+    window.type('!', 1);
+    await window.sent();
+    await getMeetingNotesService().flushNote(noteId);
+    const { updated_hlc: revision } = await body();
+    const write = () =>
+      writeNoteText(noteId, markdownToRichTextValue('mine\n\n> theirs!\n\nnobody’s\n\nnew'), { revision });
+    const written = await Promise.allSettled([write(), write()]);
+    expect(written.map(({ status }) => status)).toEqual(['fulfilled', 'rejected']);
+    expect(linesOf(await stored())).toEqual(['mine', 'theirs!', 'nobody’s', 'new']);
+  });
+});
+
 test('what the user wrote a moment ago can be read back after others wrote over it', async () => {
   await inAccount(async () => {
     const window = await TestWindow.join(noteId);

@@ -1,4 +1,5 @@
 import { setTimeout as sleep } from 'node:timers/promises';
+import { InOrder } from '#main/foundation/in-order.ts';
 import { loadRichTextMarkdown } from '#main/foundation/rich-text-markdown.ts';
 import { readNoteBody } from '#main/notes/components/note-body.ts';
 import { CodedError } from '#shared/coded-error.ts';
@@ -29,6 +30,9 @@ export type KnownText =
 /** By component: the row as a writer from outside has left it last. */
 const leftBehind = new Map<string, string>();
 
+/** By note: while one waits for a pause, a later one that knows as little would add the same lines once more. */
+const writes = new InOrder();
+
 /**
  * Gives a note of the running account another text, for everybody but the windows that show it: sync, automations,
  * plugins, programs from outside. What others have changed since the writer read the note stays, and so does what
@@ -38,11 +42,16 @@ const leftBehind = new Map<string, string>();
  * A text that stands in the store already, as a downloaded one does, isn't written there again. It has to come at once:
  * an open note in which nobody writes soon takes over whatever the store holds.
  */
-export async function writeNoteText(
+export function writeNoteText(
   noteId: string,
   text: RichTextValue,
   known: KnownText,
 ): Promise<NoteComponentRow> {
+  const write = () => writeInTurn(noteId, text, known);
+  return 'isDownloaded' in known ? write() : writes.run(noteId, write);
+}
+
+async function writeInTurn(noteId: string, text: RichTextValue, known: KnownText): Promise<NoteComponentRow> {
   const base = 'base' in known ? known.base : await readRevision(noteId, known.revision);
   const { richTextValueToMarkdown } = await loadRichTextMarkdown();
   const service = getMeetingNotesService();

@@ -3,6 +3,7 @@ import { acquireNoteWork } from '#main/database/note-work.ts';
 import { getAccountOperationContext } from '#main/database/operation-context.ts';
 import { getMeetingNotesService } from '#main/documents/registry.ts';
 import { writeNoteText } from '#main/documents/write-note-text.ts';
+import { InOrder } from '#main/foundation/in-order.ts';
 import { loadRichTextMarkdown, readMarkdown, storedMarkdown } from '#main/foundation/rich-text-markdown.ts';
 import { isNoteBody } from '#main/notes/components/note-body.ts';
 import { DatabaseService } from '#main/notes/database-service.ts';
@@ -54,8 +55,7 @@ interface NewText {
 export class PluginNoteTexts {
   readonly #aliases: EntityAliases;
   readonly #notes: PluginNotes;
-  /** By note. */
-  readonly #lastWrites = new Map<string, Promise<unknown>>();
+  readonly #writes = new InOrder();
 
   constructor(aliases: EntityAliases, notes: PluginNotes) {
     this.#aliases = aliases;
@@ -81,16 +81,9 @@ export class PluginNoteTexts {
   }
 
   /** Of texts that come together each is to take the place of the one before, and has to know it for that. */
-  async #inOrder<Result>(noteId: number, write: () => Promise<Result>): Promise<Result> {
-    const key = JSON.stringify([getAccountOperationContext()?.accountId ?? null, noteId]);
-    const writing = (this.#lastWrites.get(key) ?? Promise.resolve()).then(write);
-    const settled = writing.catch(() => {});
-    this.#lastWrites.set(key, settled);
-    try {
-      return await writing;
-    } finally {
-      if (this.#lastWrites.get(key) === settled) this.#lastWrites.delete(key);
-    }
+  #inOrder<Result>(noteId: number, write: () => Promise<Result>): Promise<Result> {
+    const accountId = getAccountOperationContext()?.accountId ?? null;
+    return this.#writes.run(JSON.stringify([accountId, noteId]), write);
   }
 
   async #upsert(
