@@ -79,8 +79,8 @@ async function findNote(title: string): Promise<void> {
   const found = search.getByRole('option').filter({ hasText: title }).first();
   // The list may still change, and the note be out of sight in it.
   await soon(async () => {
-    if (await search.isVisible()) await found.dispatchEvent('click', {}, { timeout: 5000 });
-    expect(await search.isVisible()).toBe(false);
+    await found.dispatchEvent('click', {}, { timeout: 5000 });
+    await search.waitFor({ state: 'hidden', timeout: 5000 });
   });
 }
 
