@@ -417,6 +417,26 @@ test('what was said and written here can be read back when others overwrite it, 
   );
 });
 
+test('what somebody was writing in a note that another device deletes can be read back, if the trash lacks it', async () => {
+  const stored = (text: string) => ({ text, metadata: null });
+  const text = { componentId: 'late', noteId: 'gone', isOwn: true, after: stored('Text of gone') };
+  await device.store.execute(
+    "INSERT INTO lecture_notes (id, lecture_date, deleted_at) VALUES ('gone', '2026-03-02', '2026-03-02')",
+  );
+  await device.store.execute(
+    `INSERT INTO note_components (id, note_id, component_type, title, deleted_at)
+      VALUES ('late', 'gone', 'summary', '', '2026-03-02')`,
+  );
+  await device.run(() =>
+    joinIncomingTexts([
+      { ...text, before: stored('Text of') },
+      { ...text, before: stored('Text of gone, and more') },
+    ]),
+  );
+  const history = await device.run(() => readNoteContentHistory('late'));
+  expect(history.map(({ contentText }) => contentText)).toEqual(['Text of gone, and more']);
+});
+
 test.each(['diarization', 'standard'] as const)(
   'two people who record into one note at the same time both keep their lines (%s)',
   async (mode) => {

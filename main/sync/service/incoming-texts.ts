@@ -34,9 +34,10 @@ export async function joinIncomingTexts(texts: readonly ReplacedText[]): Promise
   }
 }
 
-async function joinIncomingText({ componentId, noteId, before, after, isOwn }: ReplacedText): Promise<void> {
+async function joinIncomingText(incoming: ReplacedText): Promise<void> {
+  const { componentId, noteId, before, after, isOwn } = incoming;
   const component = await DatabaseService.getInstance().noteComponents.getNoteComponentById(componentId);
-  if (!component) return keepDeletedText(componentId, before.text);
+  if (!component) return keepDeletedText(incoming);
   const store = getAccountOperationContext()?.dataStore;
   let isWhole = false;
   if (component.component_type === 'transcript') {
@@ -62,16 +63,22 @@ async function joinIncomingText({ componentId, noteId, before, after, isOwn }: R
 const keepOwnText = async (componentId: string, { text }: Pick<StoredText, 'text'>): Promise<boolean> =>
   (await saveComponentText(componentId, text ?? '', '')) !== null;
 
-/** A part of a note was deleted elsewhere; whole notes go through the trash. */
-async function keepDeletedText(componentId: string, text: string | null): Promise<void> {
+/** A part of a note was deleted elsewhere, or all of it: then the trash has the texts as they came. */
+async function keepDeletedText({ componentId, before, after, isOwn }: ReplacedText): Promise<void> {
+  const { text } = before;
   const store = getAccountOperationContext()?.dataStore;
   if (!store) return;
-  const deleted = await readFirst<NoteComponentRow>(
+  const deleted = await readFirst<NoteComponentRow & { isWithNote: number }>(
     store,
-    sql`SELECT component.* FROM note_components AS component JOIN lecture_notes AS note ON note.id = note_id
-      WHERE component.id = ${componentId} AND note.deleted_at IS NULL`,
+    sql`SELECT component.*, note.deleted_at IS NOT NULL AS isWithNote
+      FROM note_components AS component JOIN lecture_notes AS note ON note.id = note_id
+      WHERE component.id = ${componentId}`,
   );
   if (!deleted || !text) return;
+  if (deleted.isWithNote) {
+    if (!isOwn || !hasLostWords(deleted, before, after)) return;
+    return recordOverwrittenNoteContent({ ...deleted, content_text: text }, after.text, { always: true });
+  }
   // It may hold more than the other device had of it when it made one memo of two.
   const joinedInto = readJoinedInto(deleted.metadata);
   if (joinedInto && (await keepOwnText(joinedInto, { text }))) return;
