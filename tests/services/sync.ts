@@ -77,7 +77,8 @@ export function addSyncRoutes(server: ServiceServer, accounts: CloudAccounts, fi
       remove(table, id);
       return null;
     }
-    if (!before && op === 'patch') return 'missing_row_patch';
+    const isOthers = before && !before.space_id && before.user_id !== user.id;
+    if ((!before || isOthers) && op === 'patch') return 'missing_row_patch';
     const stamp = String(opData.updated_hlc ?? '');
     if (before && stamp <= String(before.updated_hlc ?? ''))
       return before.deleted_at ? 'tombstone_exists' : 'stale_hlc';
