@@ -1,4 +1,5 @@
 import path from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
 import { connectX11, type X11 } from '#platform/desktop/linux/x11.ts';
 import { closeAndAnswer } from '#tests/closing-question.ts';
@@ -194,21 +195,12 @@ test('the large speech model’s download is found again, and says when it fails
 
 test('a deleted note comes back, and opens', async () => {
   const { page } = program;
-  // As on a slow computer: the note is deleted before its editor is there.
-  await page.evaluate(() => {
-    const { forAccount } = window.api;
-    const slowDown = <Client extends Pick<typeof window.api, 'meetingNotes'>>(client: Client) => {
-      const { collabConnect } = client.meetingNotes;
-      const late = async (noteId: string) => {
-        await new Promise((done) => setTimeout(done, 5000));
-        return collabConnect(noteId);
-      };
-      Object.assign(client.meetingNotes, { collabConnect: late });
-      return client;
-    };
-    Object.assign(window.api, { forAccount: (id: string | null) => slowDown(forAccount(id)) });
-    slowDown(window.api);
+  // As on a slow computer: the note is deleted before its page is there.
+  await page.route(/note-layout/, async (route) => {
+    await sleep(5000);
+    await route.continue();
   });
+  await program.reload();
   await button('New note').first().click();
   await page.keyboard.type('Old ideas\nStill good');
   await row('Old ideas').click();
