@@ -147,6 +147,14 @@ test('what another device of the account has not sent yet holds a move up, and w
   expect([...obstacles].sort()).toEqual([id(10), id(12)]);
 });
 
+test('what somebody else has put into a chat in a channel does not become the account’s own', async () => {
+  places.databases.device.exec(`INSERT INTO chat_messages (id, session_id, user_id, channel_id, role, content)
+    VALUES ('${id(6)}', '${id(4)}', 'ben', 'club', 'assistant', 'Mine')`);
+  const root = { accountId: null, kind: 'folder', id: ROOT } as const;
+  const { rows } = await readMovedContent(places.source.dataStore, root, createTurns());
+  expect(rows.filter(({ kind }) => kind === 'chat_message').map((row) => row.id)).toEqual([id(5)]);
+});
+
 test('nothing leaves before the cloud has it, and each way to cancel keeps what it says', async () => {
   const wait = withCloud(async () => false);
   let job: TransferJob = await runMove(wait, await prepareMove(wait, REQUEST));

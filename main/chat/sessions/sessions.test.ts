@@ -178,6 +178,9 @@ test('nobody else puts words into a chat that went into a channel with its note'
     expect(await texts(id)).toEqual(['One', 'First']);
     expect(await getSessions('in club')).toMatchObject([{ title: 'New chat' }]);
     expect(await isReadonlySession(id)).toBe(false);
+    // Outside channels nobody else can write: it is the account's own from another time.
+    library.database.exec("UPDATE chat_messages SET channel_id = NULL, user_id = 'earlier'");
+    expect(await texts(id)).toEqual(['One', 'First', 'Mine']);
   });
 });
 

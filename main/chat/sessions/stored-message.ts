@@ -31,10 +31,11 @@ export const LATEST_FIRST = rawSql('julianday(created_at) DESC, id DESC');
 
 /**
  * The messages that count. Who moves a note into a channel takes its chats along: the other members' devices know them then,
- * and could put words into them.
+ * and could put words into them. Nobody else can write outside channels, whatever account an old message names.
  */
 export const ownMessageRowSql = (): SqlFragment =>
-  sql`(user_id IS NULL OR user_id IS ${getAccountOperationContext()?.accountId ?? null}) AND ${activeContentRowSql()}`;
+  sql`(channel_id IS NULL OR user_id IS NULL OR user_id IS ${getAccountOperationContext()?.accountId ?? null})
+    AND ${activeContentRowSql()}`;
 
 /** Its record is there but is none that this version can read: the chat can be looked at, and no more. */
 export const unreadableMessageSql = rawSql(UNREADABLE_MESSAGE_SQL);

@@ -228,7 +228,8 @@ async function insertRows(
   );
 
   // What others asked about a shared note is theirs.
-  const sessions = rows.chat_sessions.filter(({ user_id }) => user_id === null || user_id === accountId);
+  const isOwn = ({ user_id }: SqlRow) => user_id === null || user_id === accountId;
+  const sessions = rows.chat_sessions.filter(isOwn);
   const channelOfSession = new Map(
     sessions.map((session) => [session.id, session.channel_id === null ? null : channel_id]),
   );
@@ -243,7 +244,7 @@ async function insertRows(
   await insertAll(
     'chat_messages',
     rows.chat_messages
-      .filter(({ session_id }) => channelOfSession.has(session_id as string))
+      .filter((row) => channelOfSession.has(row.session_id) && (row.channel_id === null || isOwn(row)))
       .map((message) => inSpace(message, message.session_id)),
   );
   await insertAll('transcript_gaps', rows.transcript_gaps);

@@ -128,6 +128,27 @@ test('a deleted note comes back whole, as a new one', async () => {
   await expect(restoreNoteFromTrash(trashRoot, note.id)).rejects.toThrow('note_trash_entry_missing');
 });
 
+test('a chat comes back from a channel without what others have put into it', async () => {
+  const note = await notes.createLectureNote({ title: 'Shared', lecture_date: '2026-03-02' });
+  await notes.components.createNoteComponent({
+    note_id: note.id,
+    component_type: 'summary',
+    title: '',
+    content_text: text({ text: 'A summary' }),
+  });
+  library.database.exec(`
+    UPDATE lecture_notes SET channel_id = 'club';
+    INSERT INTO chat_sessions (id, note_id, channel_id, title) VALUES ('chat', '${note.id}', 'club', '');
+    INSERT INTO chat_messages (id, session_id, channel_id, user_id, role, content)
+      VALUES ('1', 'chat', 'club', NULL, 'user', 'Own'), ('2', 'chat', 'club', 'ben', 'assistant', 'Others')`);
+  await captureNoteToTrash(library.store, trashRoot, note.id);
+  library.database.exec('DELETE FROM chat_messages');
+  await restoreNoteFromTrash(trashRoot, note.id);
+  expect(library.database.prepare('SELECT content, channel_id FROM chat_messages').all()).toEqual([
+    { content: 'Own', channel_id: null },
+  ]);
+});
+
 test('notes whose files had the same name come back at the same time', async () => {
   // As long as a name may be.
   const path = library.path(`slides/${'가'.repeat(83)}.pdf`);

@@ -85,7 +85,9 @@ export async function listMovedIds(store: DataStore, root: MoveRoot, ofAllMember
   );
   const chat_message = await idsOf(
     store,
-    sql`SELECT id FROM chat_messages WHERE session_id IN ${valuesSql(chat_session)} AND ${activeRowSql()} ORDER BY id`,
+    // What others have put into a chat in a channel doesn't count there, and would become the account's own.
+    sql`SELECT id FROM chat_messages WHERE session_id IN ${valuesSql(chat_session)}
+      AND (channel_id IS NULL OR ${isOwn}) AND ${activeRowSql()} ORDER BY id`,
   );
   const file_ref = await idsOf(
     store,
