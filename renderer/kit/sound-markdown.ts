@@ -13,7 +13,8 @@ type ReadOptions = Pick<typeof MARKDOWN_READ_OPTIONS, 'extensions' | 'mdastExten
 const MOST_LINES = 5_000;
 const MOST_PICTURES = 500;
 const PICTURE = /!\[|<img/gi;
-const FENCE = /^ {0,3}(`{3,}|~{3,})/;
+/** Letters between backticks in one line begin no block. */
+const FENCE = /^ {0,3}(`{3,}(?!.*`)|~{3,})/;
 /** The line between a table's heading and its first row. */
 const BELOW_HEADING = /^[ \t>|:-]+$/;
 const MOST_COLUMNS = 500;

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import type { Locator } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { makePdf } from '#main/notes/slides/test-pdf.ts';
 import { HOSTILE_MARKDOWN, HOSTILE_TEXTS, KEPT_WORD } from '#tests/hostile-texts.ts';
@@ -70,22 +71,27 @@ function writeAnswer(noteId: string, text: string): void {
 
 const textOf = (text: string) => JSON.stringify([{ type: 'p', children: [{ text }] }]);
 
-async function findNote(title: string): Promise<void> {
-  const { page } = program;
-  await page.keyboard.press('Control+k');
-  const search = page.getByRole('dialog');
-  await search.getByRole('combobox').waitFor();
-  await page.keyboard.type(title);
+/** Leaves it one click away. */
+async function findNote(title: string): Promise<Locator> {
+  await program.page.keyboard.press('Control+k');
+  const search = program.page.getByRole('dialog');
+  await search.getByRole('combobox').fill(title);
   const found = search.getByRole('option').filter({ hasText: title }).first();
-  // The list may still change, and the note be out of sight in it.
+  await found.waitFor();
+  return found;
+}
+
+async function choose(found: Locator): Promise<void> {
+  const search = program.page.getByRole('dialog');
+  // The list may still change, and the note be out of sight in it. A busy window closes it only after a while.
   await soon(async () => {
-    await found.dispatchEvent('click', {}, { timeout: 5000 });
+    await found.dispatchEvent('click', {}, { timeout: 1000 }).catch(() => {});
     await search.waitFor({ state: 'hidden', timeout: 5000 });
   });
 }
 
-async function openNote(title: string): Promise<void> {
-  await findNote(title);
+async function openNote(title: string, found?: Locator): Promise<void> {
+  await choose(found ?? (await findNote(title)));
   const shown = program.page.getByRole('textbox', { name: 'Title' });
   await soon(async () => expect(await shown.inputValue()).toBe(title));
 }
@@ -127,21 +133,21 @@ test('no text keeps the window waiting, or costs more than itself', { timeout: 4
 
   const work = await watchWork();
   const slow: string[] = [];
-  const inAMoment = async (name: string, look: () => Promise<void>) => {
+  const opensInAMoment = async (title: string, look: () => Promise<void>) => {
+    const found = await findNote(title);
     const before = await work();
+    await openNote(title, found);
     await look();
+    // With what is still to be drawn.
+    await page.evaluate(() => new Promise((done) => requestAnimationFrame(() => setTimeout(done))));
     const seconds = (await work()) - before;
-    if (seconds > MOST_SECONDS) slow.push(`${name}: ${seconds.toFixed(1)} s`);
+    if (seconds > MOST_SECONDS) slow.push(`${title}: ${seconds.toFixed(1)} s`);
   };
-  for (const name of Object.keys(HOSTILE_TEXTS)) {
-    await openNote(`A note of ${name}`);
-    await inAMoment(name, () => text().getByText(KEPT_WORD).first().waitFor());
-  }
-  for (const name of Object.keys(HOSTILE_MARKDOWN)) {
-    await openNote(`A chat of ${name}`);
-    await openChat();
-    await inAMoment(name, () => answer().getByText(KEPT_WORD).first().waitFor());
-  }
+  for (const name of Object.keys(HOSTILE_TEXTS))
+    await opensInAMoment(`A note of ${name}`, () => text().getByText(KEPT_WORD).first().waitFor());
+  await openChat();
+  for (const name of Object.keys(HOSTILE_MARKDOWN))
+    await opensInAMoment(`A chat of ${name}`, () => answer().getByText(KEPT_WORD).first().waitFor());
   expect(slow).toEqual([]);
   await openNote('Like others');
   await text().getByText(KEPT_WORD).waitFor();
@@ -267,7 +273,7 @@ test('nothing that others wrote asks for an address before a click', { timeout: 
     });
   onSlide('slide_memo', addressesIn('memo'));
   onSlide('slide_comment', markdownWithAddresses('comment'));
-  await findNote('Slides');
+  await choose(await findNote('Slides'));
   await button('Slide memos').click();
   await waiting(outside('picture.memo')).waitFor();
 
