@@ -14,6 +14,8 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type AccountDatabase, accountNotesPlace, openAccountDatabase } from '../account-database.ts';
+import { connectDatabase } from './connection.ts';
+import { copyLostNotes } from './lost-file.ts';
 
 let folder: string;
 let file: string;
@@ -92,4 +94,23 @@ test('a file that somebody has put there stays, and the notes lie among their co
   expect(await foldersIn(path.join(backupDir, kept))).toEqual(['own']);
   rmSync(file);
   notes = await openIn(file);
+});
+
+test('a connection that stays with its lost file copies it once, and over nobody else’s', async () => {
+  const place = accountNotesPlace(path.join(folder, 'synced.db'));
+  const { dbPath, backupDir } = place;
+  const connection = connectDatabase(dbPath);
+  connection.exec('CREATE TABLE words (word)');
+  const end = copyLostNotes(place, connection, () => 0);
+  rmSync(dbPath);
+  // As while a large file is copied.
+  vi.advanceTimersByTime(60_000);
+  await vi.waitFor(() => expect(existsSync(dbPath)).toBe(true), 20_000);
+  // The same file by its number, as one that somebody copies back often is.
+  writeFileSync(dbPath, 'of somebody else');
+  await end();
+  connection.close();
+  expect(readFileSync(dbPath, 'utf8')).toBe('of somebody else');
+  expect(readdirSync(backupDir)).toHaveLength(1);
+  expect(vi.mocked(console.error)).toHaveBeenCalledTimes(2);
 });

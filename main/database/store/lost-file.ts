@@ -17,7 +17,7 @@ const ALL_PAGES = 2 ** 31 - 1;
 /** Times as long as the last one took. */
 const BETWEEN_COPIES = 20;
 
-type FileId = { readonly dev: bigint; readonly ino: bigint };
+type FileId = { readonly dev: bigint; readonly ino: bigint; readonly mtimeNs: bigint };
 
 const fileIdOf = (path: string): FileId | undefined =>
   statSync(path, { bigint: true, throwIfNoEntry: false });
@@ -46,7 +46,9 @@ async function bringBackLostFile(
     throw error;
   }
   const inPlace = fileIdOf(dbPath);
-  const isTaken = inPlace !== undefined && !(earlier && isSame(earlier, inPlace));
+  // A file that was deleted leaves its number to the next one, and another one may be written into it.
+  const isEarlier = earlier && isSame(earlier, inPlace) && earlier.mtimeNs === inPlace?.mtimeNs;
+  const isTaken = inPlace !== undefined && !isEarlier;
   if (!isTaken) {
     // Left beside the new file, the old log would be played into it.
     removeCompanions(dbPath);
@@ -119,17 +121,24 @@ export function copyLostNotes(
 ): () => Promise<void> {
   const { dbPath } = place;
   const own = fileIdOf(dbPath);
-  let copy: { path: string; id: FileId | undefined; startedAt: number; tookMs: number } | undefined;
+  let copy: { path: string; id: FileId | undefined; startedAt: number } | undefined;
+  /** Also one that failed: a full disk would else be filled again every few seconds. */
+  let lastTry = { endedAt: 0, tookMs: 0 };
+  let isCopying = false;
   let copying = Promise.resolve();
 
   async function copyNotes(): Promise<void> {
     if (!isLost(dbPath, own)) return;
     const startedAt = Date.now();
-    const path = await bringBackLostFile(place, own, connection, copy?.id);
-    if (!path) return;
-    // Where another file lies in its place there would soon be hundreds of them.
-    if (copy && copy.path !== dbPath && copy.path !== path) removeDatabaseFiles(copy.path);
-    copy = { path, id: fileIdOf(path), startedAt, tookMs: Date.now() - startedAt };
+    try {
+      const path = await bringBackLostFile(place, own, connection, copy?.id);
+      if (!path) return;
+      // Where another file lies in its place there would soon be hundreds of them.
+      if (copy && copy.path !== dbPath && copy.path !== path) removeDatabaseFiles(copy.path);
+      copy = { path, id: fileIdOf(path), startedAt };
+    } finally {
+      lastTry = { endedAt: Date.now(), tookMs: Date.now() - startedAt };
+    }
   }
   const look = () => {
     copying = copying
@@ -137,14 +146,16 @@ export function copyLostNotes(
       .catch((error) => console.error('[Database] The notes can’t be written anew:', error));
     return copying;
   };
-  const isOld = () => {
-    if (!copy || isLost(copy.path, copy.id)) return true;
+  const isDue = () => {
     // Reading stands still meanwhile.
-    const isDue = Date.now() - copy.startedAt > BETWEEN_COPIES * copy.tookMs;
-    return isDue && lastWriteAt() >= copy.startedAt;
+    if (Date.now() - lastTry.endedAt < BETWEEN_COPIES * lastTry.tookMs) return false;
+    return !copy || isLost(copy.path, copy.id) || lastWriteAt() >= copy.startedAt;
   };
-  const timer = setInterval(() => {
-    if (isLost(dbPath, own) && isOld()) void look();
+  const timer = setInterval(async () => {
+    if (isCopying || !isLost(dbPath, own) || !isDue()) return;
+    isCopying = true;
+    await look();
+    isCopying = false;
   }, CHECK_MS).unref();
   return () => {
     clearInterval(timer);
