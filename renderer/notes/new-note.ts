@@ -78,24 +78,29 @@ function takeFocus(field: HTMLElement): void {
   for (const event of events) window.removeEventListener(event, hush, { capture: true });
 }
 
-interface NewNote {
+export interface NewNote {
   id: string;
   accountId: AccountId;
   words: FirstWords;
 }
 
-let newNote: NewNote | undefined;
+/** Not opened yet: the next one may be made before the page of the first has come. */
+let newNotes: readonly NewNote[] = [];
 
 /** The note was made just now: whoever opens it first puts the words and the caret into its title. */
 export function expectTitleOf(note: NewNote): void {
-  newNote?.words.end();
-  newNote = note;
+  newNotes = [...newNotes, note];
 }
 
-/** Answers only once for each note; without an id the one that hasn't been opened yet. */
-export function takeNewNote(id = newNote?.id): NewNote | undefined {
-  if (newNote?.id !== id) return undefined;
-  const taken = newNote;
-  newNote = undefined;
-  return taken;
+/** Answers only once for each note. */
+export function takeNewNote(id: string): NewNote | undefined {
+  const note = newNotes.find((one) => one.id === id);
+  newNotes = newNotes.filter((one) => one !== note);
+  return note;
+}
+
+export function takeNewNotes(): readonly NewNote[] {
+  const notes = newNotes;
+  newNotes = [];
+  return notes;
 }
