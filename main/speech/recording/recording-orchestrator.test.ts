@@ -255,6 +255,20 @@ test('a recording that is killed as it begins misses nothing of the one before i
   expect(await listTranscriptGaps()).toEqual(gaps);
 });
 
+test('what a killed recording lacks is noted down once', async () => {
+  await start();
+  await run.speak(3);
+  const killed = settingsStorage.getAll('pipelineSafety').sttSessionInFlight as SttSessionSentinel;
+  run.recogniser.final = Promise.reject(new Error('gone'));
+  run.recogniser.final.catch(() => {});
+  await run.recorder.stopSession();
+  const gaps = await listTranscriptGaps();
+  expect(gaps).toHaveLength(1);
+  await run.recorder.recover(killed, (_account, work) => run.inAccount(work));
+  expect(await listTranscriptGaps()).toEqual(gaps);
+  expect(called('fillTranscriptGapAtStop')).toEqual([[gaps[0]?.id], [gaps[0]?.id]]);
+});
+
 test('a recording whose file can’t be written says so and writes the transcript all the same', async () => {
   rmSync(run.library.path('recordings'), { recursive: true });
   writeFileSync(run.library.path('recordings'), 'no folder');
