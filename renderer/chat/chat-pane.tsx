@@ -169,7 +169,7 @@ function useMessageActions(
 ): MessageActions {
   const { t } = useTranslation('chat');
   const { draftKey, model, maxMode } = useGlobalChat();
-  const now = { turn: { modelId: model.modelId, maxMode }, draftKey, onQuestionBack, t };
+  const now = { turn: { modelId: model.selectedModelId ?? '', maxMode }, draftKey, onQuestionBack, t };
   const latest = useRef(now);
   latest.current = now;
   const carryOn = useCarryOnMessage(

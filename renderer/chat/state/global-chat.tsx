@@ -11,7 +11,7 @@ import { type ChatScope, useChatList } from './chat-list.ts';
 
 interface ModelChoice {
   modelId: string;
-  /** For the selector; absent until it is known. */
+  /** Absent until it is read: the selector has nothing to replace by then, and the core answers with what is stored. */
   selectedModelId: string | undefined;
   defaultModelId: string;
   /** Absent: every model may be chosen. */
@@ -59,7 +59,7 @@ function useGeneralModel(isScoped: boolean): ModelChoice {
   const connections = useOwnConnections();
   if (!isScoped) return preference;
   const choice = chooseInScope(preference, getModelsForGroup('chat'), connections);
-  return { ...preference, ...choice, selectedModelId: choice.modelId };
+  return { ...preference, ...choice, selectedModelId: preference.selectedModelId && choice.modelId };
 }
 
 /** The wiki is written and asked with Codex. */

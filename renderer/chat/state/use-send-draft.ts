@@ -18,7 +18,7 @@ export function useSendDraft(onModelMissing: () => void): () => Promise<void> {
   const { t } = useTranslation(['chat', 'common']);
   const chat = useGlobalChat();
   const { accountId, isWiki, maxMode } = chat;
-  const { modelId } = chat.model;
+  const { modelId, selectedModelId = '' } = chat.model;
   const { requireModelType } = useModelAvailability();
   const hasModel = async () =>
     modelId !== '' && canAnswer(modelId) && (!isLocalModelId(modelId) || (await requireModelType('llm')));
@@ -54,7 +54,10 @@ export function useSendDraft(onModelMissing: () => void): () => Promise<void> {
       // A question on top of messages that nobody has read would stand alone.
       await conversation.opened();
       // An answer may have gone on meanwhile, after the user's yes to a call.
-      const isAsked = conversation.ask({ text: sent.text, images: stored, notes }, { modelId, maxMode });
+      const isAsked = conversation.ask(
+        { text: sent.text, images: stored, notes },
+        { modelId: selectedModelId, maxMode },
+      );
       if (isAsked) emptyDraft(draftKey, { ...sent, images, notes });
     } catch (error) {
       console.error('[Chat] A question could not be sent:', error);
