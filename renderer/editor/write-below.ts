@@ -48,20 +48,23 @@ export function writeBelowByEnter(editor: SlateEditor, event: KeyboardEvent): bo
 const CONTROL = 'a, button, input, textarea, [role=button]';
 
 /**
- * The empty page below the text belongs to it. Listens on the page itself, where clicks in the editor's popups never
- * arrive, although they are its own to the framework.
+ * The empty page below the text belongs to it, also that beside the controls at its end. Listens on the page itself, where
+ * clicks in the editor's popups never arrive, although they are its own to the framework.
  */
 export function writeBelowByClick(editor: SlateEditor, container: HTMLElement): () => void {
   const page = scrollerAround(container) ?? container;
+  const frame = page.parentElement ?? page;
   const onMouseDown = (event: MouseEvent) => {
+    const target = event.target as Element;
+    if (!page.contains(target) && !target.matches('[data-below-note]')) return;
     // The page shows another text of the note.
     if (container.closest('[hidden]')) return;
     const blocks = container.querySelectorAll('[data-slate-editor] [data-slate-node="element"]');
     const bottom = blocks.item(blocks.length - 1)?.getBoundingClientRect().bottom;
-    const isOnScrollbar = event.target === page && event.offsetX >= page.clientWidth;
+    const isOnScrollbar = target === page && event.offsetX >= page.clientWidth;
     const isPlain = event.button === 0 && !event.shiftKey && !event.defaultPrevented;
     if (!isPlain || isOnScrollbar || bottom === undefined || event.clientY <= bottom) return;
-    if ((event.target as Element).closest(CONTROL)) return;
+    if (target.closest(CONTROL)) return;
     event.preventDefault();
     const last = editor.children.at(-1);
     const end = editor.api.end([]);
@@ -72,8 +75,8 @@ export function writeBelowByClick(editor: SlateEditor, container: HTMLElement): 
     editor.tf.select(end);
     focusAtOnce(editor);
   };
-  page.addEventListener('mousedown', onMouseDown);
-  return () => page.removeEventListener('mousedown', onMouseDown);
+  frame.addEventListener('mousedown', onMouseDown);
+  return () => frame.removeEventListener('mousedown', onMouseDown);
 }
 
 function isOnLastLine(editor: SlateEditor, { focus }: TRange): boolean {

@@ -52,7 +52,7 @@ export function NoteRecordingBar({
   const Chevron = isOpen ? ChevronDown : ChevronUp;
   const toggleLabel = t(isOpen ? 'collapsePanel' : 'expandPanel');
   return (
-    <div className="z-10 flex shrink-0 justify-center px-4 pt-2 pb-4">
+    <div className="z-10 flex shrink-0 justify-center px-4 pt-2 pb-4" data-below-note>
       <div className="grid justify-items-center gap-2 rounded-3xl bg-popover p-2 shadow-overlay">
         {isOpen && !isRecordingThis && (
           <div className="px-2 pt-1">
