@@ -107,7 +107,7 @@ tell('Seed', { seed, minutes });
 try {
   for (const [index, email] of PEOPLE.entries()) computers.push(await startComputer(index + 1, email));
   await openChannel();
-  for (const computer of computers.slice(0, 2)) await addNote(computer);
+  for (const computer of computers.slice(0, 2)) await addFirstNote(computer);
   const end = Date.now() + minutes * 60_000;
   for (let round = 1; Date.now() < end; round++) {
     const isOver = Date.now() + ROUND_MS;
@@ -226,6 +226,20 @@ async function addNote(computer: Computer): Promise<object | null> {
     { title, channel_id: isShared ? channel : null, pdf },
   );
   return { id, title, isShared };
+}
+
+/** A channel is listed a moment before notes can be made in it. */
+async function addFirstNote(computer: Computer): Promise<void> {
+  const latest = Date.now() + 60_000;
+  for (;;) {
+    try {
+      await addNote(computer);
+      return;
+    } catch (error) {
+      if (Date.now() > latest) throw error;
+      await sleep(500);
+    }
+  }
 }
 
 async function write(computer: Computer, erases = false): Promise<object | null> {
