@@ -1,6 +1,7 @@
 import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, beforeEach, vi } from 'vitest';
 import { type DesktopSession, startDesktopSession } from './desktop-session.ts';
@@ -52,8 +53,11 @@ export function withProgram(setUp: TestSetUp = {}): TestedProgram {
     else if (!program.isRunning && setUp.isStarted !== false) await program.start();
   });
   afterEach(async ({ task }) => {
-    if (task.result?.state === 'fail') await program.tellOfFailure(task.name);
-    if (!setUp.isShared) await program.remove();
+    try {
+      if (task.result?.state === 'fail') await program.tellOfFailure(task.name);
+    } finally {
+      if (!setUp.isShared) await program.remove();
+    }
   });
   afterAll(() => program.closeDesktop());
   return program;
@@ -213,7 +217,7 @@ export class TestedProgram implements Program {
     await this.#session?.stop();
   }
 
-  /** What one looks at first. */
+  /** What one looks at first. It is thrown, as the summary of a long run names no more than its errors. */
   async tellOfFailure(test: string): Promise<void> {
     if (!this.#program) return;
     const file = path.join(
@@ -226,8 +230,26 @@ export class TestedProgram implements Program {
       () => '',
     );
     const words = this.log().trimEnd().split('\n').slice(-LINES_OF_A_FAILURE).join('\n');
-    console.error(`"${test}" failed. The program's last words${picture}:\n${words}`);
+    const shown = await Promise.race([
+      whatIsShown(this.page).catch(String),
+      sleep(3000, 'The window does not answer'),
+    ]);
+    const error = new Error(`${shown}\n---\nThe program's last words${picture}:\n${words}`);
+    error.stack = error.message;
+    throw error;
   }
+}
+
+/** Its texts, those that lie over others first, and where the keyboard is. */
+async function whatIsShown(page: Page): Promise<string> {
+  const texts = await page.locator('[role$=dialog], [role=menu], [role=alert], #root').allInnerTexts();
+  const focus = await page.evaluate(() => {
+    const { tagName, ariaLabel, textContent } = document.activeElement ?? document.body;
+    return `${tagName} “${(ariaLabel ?? textContent).slice(0, 80)}”${document.hasFocus() ? '' : ', in a window behind others'}`;
+  });
+  return [`The keyboard is at ${focus}`, ...texts.reverse().map((text) => text.slice(0, 600))].join(
+    '\n---\n',
+  );
 }
 
 function there<T>(one: T | undefined, what: string): T {

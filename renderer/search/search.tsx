@@ -13,6 +13,9 @@ const SearchCommandPalette = lazy(async () => ({
   default: (await import('./search-command-palette.tsx')).SearchCommandPalette,
 }));
 
+/** A busy computer is never idle, and what is typed before the field is there would go into the note. */
+const LOADED_AFTER_MS = 2000;
+
 /** The main window's search: of the workspace that it is in, else of all the account's notes. */
 export function Search() {
   const { activeWorkspace } = useWorkspaceNavigation();
@@ -34,7 +37,7 @@ function Palette(props: Omit<ComponentProps<typeof SearchCommandPalette>, 'open'
   useKeyboardShortcut([{ key: 'k', handler: appOnly(() => setOpen((isOpen) => !isOpen)) }], false);
   useEffect(() => {
     if (isLoading) return;
-    const waiting = requestIdleCallback(() => setWanted(true));
+    const waiting = requestIdleCallback(() => setWanted(true), { timeout: LOADED_AFTER_MS });
     return () => cancelIdleCallback(waiting);
   }, [isLoading]);
   if (!open && !isWanted) return null;

@@ -59,6 +59,7 @@ test('on a Japanese system all begins in Japanese, and what an input method writ
 
   await page.keyboard.press('Control+K');
   const search = page.getByPlaceholder('ノートや操作を検索...');
+  await search.and(page.locator(':focus')).waitFor();
   await write(['だい'], '第3回');
   expect(await search.inputValue()).toBe('第3回');
   await page.getByRole('option', { name: '第３回' }).waitFor();
