@@ -4,6 +4,7 @@ import { type ComponentProps, useCallback, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { cn } from './class-names.ts';
 import { awaitFirstControl } from './first-control.ts';
+import { lastPressWasRepeated } from './last-input.ts';
 import { FADE_ZOOM, OVERLAY } from './overlay-styles.ts';
 import { returnFocus } from './return-focus.ts';
 import { isInToast } from './toast.tsx';
@@ -53,9 +54,12 @@ export function DialogContent({
         }}
         onInteractOutside={(event) => {
           onInteractOutside?.(event);
-          if (wasFading.current) event.preventDefault();
-          // What lies over the dialog, such as a toast, may be about it.
           const { target } = event;
+          // Many people open by a double click: its second press comes when the dialog is there.
+          if (wasFading.current || lastPressWasRepeated()) event.preventDefault();
+          // While the page changes by a view transition, its pictures take the presses into the dialog, too.
+          if (target === document.documentElement) event.preventDefault();
+          // What lies over the dialog, such as a toast, may be about it.
           if (target instanceof Element && (isInToast(target) || target.closest('[data-over-dialogs]')))
             event.preventDefault();
         }}

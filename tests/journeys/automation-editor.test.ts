@@ -65,6 +65,8 @@ test('steps are dragged into a repeat and out again, words typed in Korean, and 
     window.dispatchEvent(new CustomEvent('orvo:open-settings', { detail: 'automations' })),
   );
   await button('Ask again').click();
+  // Until then its picture takes the presses.
+  await page.waitForFunction(() => !document.documentElement.matches(':active-view-transition'));
 
   await soon(async () => expect(await order()).toEqual(['Questions', 'Each', '> {{item}}', 'Done']));
   await drag('Done', '{{item}}');

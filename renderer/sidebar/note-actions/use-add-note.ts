@@ -1,13 +1,17 @@
 import { useCallback, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
+import { lastPressWasRepeated } from '#renderer/kit/last-input.ts';
 import { showErrorToast } from '#renderer/kit/toast.tsx';
 import { useSidebar } from '#renderer/notes/sidebar-provider.tsx';
 import { type NewNote, useCreateNote } from '#renderer/notes/use-create-note.ts';
 import type { LectureNote } from '#shared/notes/lecture-note.ts';
 
+/** From the first note to the second press, which may come late on a busy computer. */
+const DOUBLE_CLICK_MS = 1000;
+
 /**
  * Makes an untitled note in the shown account, opens it and answers it. A second press while that runs makes no second
- * note, and a failure is told to the user: then there is no answer.
+ * note, nor does a double click, and a failure is told to the user: then there is no answer.
  */
 export function useAddNote(): (
   place?: Pick<NewNote, 'folderId' | 'spaceId'>,
@@ -16,12 +20,16 @@ export function useAddNote(): (
   const { accountId } = useSidebar();
   const { createNote } = useCreateNote(accountId);
   const isCreating = useRef(false);
+  const createdAt = useRef(-Infinity);
   return useCallback(
     async (place) => {
-      if (isCreating.current) return undefined;
+      const isDoubleClick = lastPressWasRepeated() && performance.now() - createdAt.current < DOUBLE_CLICK_MS;
+      if (isCreating.current || isDoubleClick) return undefined;
       isCreating.current = true;
       try {
-        return await createNote({ title: null, ...place });
+        const note = await createNote({ title: null, ...place });
+        createdAt.current = performance.now();
+        return note;
       } catch (error) {
         console.error('Failed to create a note:', error);
         showErrorToast(t('privateNotes.createFailed'));
