@@ -25,7 +25,14 @@ test('who opens everything by a double click finds it open, and makes one note',
       enabled: true,
       program: {
         steps: [
-          { kind: 'ai', id: 's1', label: 'Ask', gives: 'questions', instruction: 'List them', output: 'list' },
+          {
+            kind: 'ai',
+            id: 's1',
+            label: 'Ask',
+            gives: 'questions',
+            instruction: 'List them',
+            output: 'list',
+          },
         ],
       },
     }),
