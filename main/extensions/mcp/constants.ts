@@ -9,6 +9,8 @@ export const TOOL_CALL_TIMEOUT_MS = 60_000;
 export const CHAT_CONNECT_TIMEOUT_MS = 10_000;
 /** Of that, for a server that the answer is connected to already: one that hangs is connected anew in the rest. */
 export const CHAT_RETURN_TIMEOUT_MS = 4_000;
+/** Who took so long to list its tools when it was new may well need longer than that the next time. */
+export const SLOW_LIST_MS = 1_500;
 /** Nobody waits for a server to say goodbye. */
 export const GOODBYE_TIMEOUT_MS = 5_000;
 

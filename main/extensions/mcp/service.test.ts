@@ -169,7 +169,7 @@ test('an answer that goes on finds its servers as it has left them, until it is 
   const { id } = mcp.createServer(program(process.execPath, pageServer, '--page'));
   const answer = new AbortController();
   const first = await openChat(answer);
-  const [{ name: server = '' } = {}] = mcp.listServers();
+  const server = mcp.registry.view(id).name;
   await run(toolOf(first, server, 'open'), {});
   const again = async () => run(toolOf(await openChat(answer), server, 'press'), {}).catch(String);
   expect(await again()).toContain('with 1 clicks');
@@ -178,11 +178,17 @@ test('an answer that goes on finds its servers as it has left them, until it is 
   await run(toolOf(await openChat(answer), server, 'crash'), {}).catch(() => {});
   await vi.waitFor(() => expect(running('--page')).toEqual([]));
   expect(await again()).toContain('No page is open');
-  // It still runs, but answers nothing any more.
-  await run(toolOf(await openChat(answer), server, 'hang'), {}).catch(() => {});
-  expect(await again()).toContain('No page is open');
+  // It still runs, but answers nothing any more. Another one only takes long to list its tools.
+  const slow = mcp.createServer({ name: 'Slow', ...program(process.execPath, pageServer, '--slow') });
+  const both = await openChat(answer);
+  await run(toolOf(both, slow.name, 'open'), {});
+  await run(toolOf(both, server, 'hang'), {}).catch(() => {});
+  const then = await openChat(answer);
+  expect(await run(toolOf(then, server, 'press'), {}).catch(String)).toContain('No page is open');
+  expect(await run(toolOf(then, slow.name, 'press'), {})).toContain('with 1 clicks');
   answer.abort();
-  await vi.waitFor(() => expect(running('--page')).toEqual([]));
+  await vi.waitFor(() => expect([...running('--page'), ...running('--slow')]).toEqual([]));
+  mcp.removeServer(slow.id);
 
   mcp.updateServer(id, program('sleep', '4322'));
   const opening = openChat();

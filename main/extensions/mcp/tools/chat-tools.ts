@@ -1,5 +1,6 @@
 import { dynamicTool, jsonSchema, type ToolSet } from 'ai';
 import type { ChatToolContext, ChatTurnTools, ConnectedToolMetadata } from '#main/chat/tools/tool-source.ts';
+import { withTimeLimit } from '#main/foundation/time-limit.ts';
 import type { McpToolInfo } from '#shared/mcp/servers.ts';
 import { mcpToolNeedsApproval } from '#shared/mcp/tool-approval.ts';
 import { type Connection, type ConnectOptions, connect } from '../connections/client.ts';
@@ -9,6 +10,7 @@ import {
   CHAT_RETURN_TIMEOUT_MS,
   MAX_NAME_LENGTH,
   MAX_TOOL_DESCRIPTION_LENGTH,
+  SLOW_LIST_MS,
   TOOL_CALL_TIMEOUT_MS,
 } from '../constants.ts';
 import type { StoredServer } from '../records.ts';
@@ -20,8 +22,16 @@ import { toModelSchema } from './input-schema.ts';
 import { oneLine } from './one-line.ts';
 import { toToolInfo } from './tool-info.ts';
 
+interface AnswerConnection extends Connection {
+  readonly life: AbortSignal;
+  /** What the server has listed last. */
+  listed: ListedTool[];
+  /** It took long to list its tools when it was well: that it does so again says nothing. */
+  isSlow: boolean;
+}
+
 /** What an answer is connected to. It finds its servers again as it has left them when it goes on after an approval. */
-type Connections = Map<string, Connection & { readonly life: AbortSignal }>;
+type Connections = Map<string, AnswerConnection>;
 const connectionsOfAnswers = new WeakMap<AbortSignal, Connections>();
 
 interface OpenedServer extends ServerReport {
@@ -109,21 +119,44 @@ async function reach(
   server: StoredServer,
   options: ConnectOptions,
   connections: Connections,
-): Promise<{ client: Connection['client']; listed: ListedTool[] }> {
+): Promise<Pick<AnswerConnection, 'client' | 'listed'>> {
   const { signal } = options;
   const earlier = connections.get(server.id);
   if (earlier && !earlier.life.aborted) {
-    const limit = AbortSignal.any([signal, AbortSignal.timeout(CHAT_RETURN_TIMEOUT_MS)]);
-    try {
-      return { client: earlier.client, listed: await listTools(earlier.client, limit) };
-    } catch (error) {
-      if (signal.aborted) throw error;
-      earlier.close();
-    }
+    if (await holds(earlier)) return earlier;
+    signal.throwIfAborted();
+    earlier.close();
   }
   const connection = await connect(registry, server, options);
-  connections.set(server.id, { ...connection, life: signal });
-  return { client: connection.client, listed: await listTools(connection.client, signal) };
+  try {
+    const start = performance.now();
+    const listed = await listTools(connection.client, signal);
+    const isSlow = performance.now() - start > SLOW_LIST_MS;
+    const reached = { ...connection, life: signal, listed, isSlow };
+    connections.set(server.id, reached);
+    return reached;
+  } catch (error) {
+    connection.close();
+    throw error;
+  }
+}
+
+/** Asks for the tools again: they may be others now, and who answers hasn't ended. A slow server may answer later. */
+async function holds(connection: AnswerConnection): Promise<boolean> {
+  const { client, life, isSlow } = connection;
+  const patience = AbortSignal.timeout(isSlow ? TOOL_CALL_TIMEOUT_MS : CHAT_RETURN_TIMEOUT_MS);
+  const listing = listTools(client, AbortSignal.any([life, patience])).then((listed) => {
+    connection.listed = listed;
+  });
+  listing.catch(() => {
+    // It hangs after all: the next approval is to find another one.
+    if (patience.aborted) connection.isSlow = false;
+  });
+  try {
+    return (await withTimeLimit(listing, CHAT_RETURN_TIMEOUT_MS)) || isSlow;
+  } catch {
+    return false;
+  }
 }
 
 function toToolSet(
