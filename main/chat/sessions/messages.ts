@@ -170,19 +170,22 @@ export async function markWikiAnswerArchived(sessionId: string, answerId: string
   );
 }
 
-/** The last question has failed before the first word of an answer. Where there is an answer nothing changes. */
-export async function markUnanswered(sessionId: string): Promise<void> {
+/**
+ * The last question has failed before the first word of an answer, or is asked again after that. Where there is an answer
+ * nothing changes.
+ */
+export async function markUnanswered(sessionId: string, hasFailed: boolean): Promise<void> {
   const row = await readFirst<ChatMessageRow>(
     getDataStore(),
     sql`SELECT * FROM chat_messages WHERE session_id = ${sessionId} AND ${ownMessageRowSql()}
       ORDER BY ${LATEST_FIRST} LIMIT 1`,
   );
   const question = row?.role === 'user' && row.message_json !== null && readStoredMessage(row);
-  if (!question) return;
-  const failed = { ...question, metadata: { ...question.metadata, hasFailed: true } };
+  if (!question || (question.metadata?.hasFailed ?? false) === hasFailed) return;
+  const marked = { ...question, metadata: { ...question.metadata, hasFailed } };
   await write(
     getDataStore(),
-    sql`UPDATE chat_messages SET message_json = ${JSON.stringify(failed)}, updated_at = CURRENT_TIMESTAMP
+    sql`UPDATE chat_messages SET message_json = ${JSON.stringify(marked)}, updated_at = CURRENT_TIMESTAMP
       WHERE id = ${question.id}`,
   );
 }

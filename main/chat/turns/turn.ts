@@ -65,7 +65,9 @@ export async function runTurn(request: TurnRequest): Promise<void> {
     : takeQuestion(session, shown, request));
   const whole = openAnswer(session.id, task.calls !== undefined);
   const onUnanswered = () =>
-    markUnanswered(session.id).catch((error) => console.error('[Chat] A failure was not stored:', error));
+    markUnanswered(session.id, true).catch((error) =>
+      console.error('[Chat] A failure was not stored:', error),
+    );
   let answer: AnswerRoute;
   let scope = ownScope;
   try {
@@ -159,6 +161,7 @@ async function takeQuestion(
       0,
       history.messages.findLastIndex(({ role }) => role === 'user') + 1,
     );
+    await markUnanswered(sessionId, false);
     return {
       history: { ...history, messages: before },
       // The old answer stays until there is something better than it.

@@ -109,6 +109,27 @@ test('the old answer is there until there is something in its place', async () =
   expect(chat.getState().failure).toBeUndefined();
 });
 
+test('a failed question that is asked again and stopped was stopped', async () => {
+  const chat = await openChat();
+  const hasFailed = async () => {
+    const { messages } = (await openChat(chat.sessionId)).chat;
+    return [chat.getState().hasFailed, messages[0]?.metadata?.hasFailed === true];
+  };
+  answer = () => new Response('', { status: 500 });
+  chat.ask(question('One'), OPTIONS);
+  await rest(chat);
+  // As the next start finds it.
+  await vi.waitFor(() => expect(chat.chat.messages[0]?.metadata?.hasFailed).toBe(true));
+  expect(await hasFailed()).toEqual([true, true]);
+  answer = () => endless();
+  chat.answerAgain(OPTIONS);
+  await vi.waitFor(async () => expect(await hasFailed()).toEqual([false, false]));
+  await chat.stop();
+  await rest(chat);
+  expect(await hasFailed()).toEqual([false, false]);
+  expect(chat.chat.messages[0]?.metadata?.hasFailed).toBeUndefined();
+});
+
 test('a question that could not even be stored is still there, and takes no other with it', async () => {
   const refusal = vi.fn<typeof core.api.streamUiMessage>(core.api.streamUiMessage);
   const chat = await openChat(

@@ -181,10 +181,12 @@ export class Conversation {
       model: turn.modelId || 'unknown',
       after_error: this.#state.failure !== undefined,
     });
-    this.#begin(turn, messages);
+    // It may be stopped this time.
+    const { hasFailed: _, ...about } = question.metadata ?? {};
+    this.#begin(turn, messages.with(place, { ...question, metadata: about }));
     const { modelId, maxMode = false } = turn;
     const metadata = {
-      ...question.metadata,
+      ...about,
       createdAt: new Date().toISOString(),
       ...(modelId && { modelId }),
       maxMode,
