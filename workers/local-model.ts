@@ -14,7 +14,6 @@ import { CodedError } from '#shared/coded-error.ts';
 import { repeatsItself } from './repeated-text.ts';
 
 const DEFAULT_CONTEXT_SIZE = 32_768;
-const DEFAULT_MAX_TOKENS = 2048;
 /** The library cuts messages so that a tenth of the context stays free for the answer. */
 const SHARE_FOR_MESSAGES = 0.9;
 /** How many letters come between two looks at whether the text goes round in circles. */
@@ -79,7 +78,8 @@ async function runCompletion(requestId: string, options: LlamaCompletionOptions)
     }
     // Nothing of an earlier request may be left: it may have been about another note.
     session.setChatHistory(history);
-    const wanted = options.maxTokens ?? DEFAULT_MAX_TOKENS;
+    // Who sets no limit takes the text for complete.
+    const wanted = options.maxTokens ?? Number.POSITIVE_INFINITY;
     const room = roomForAnswer(options.messages, session.sequence.contextSize);
     const { responseText, stopReason } = await session.promptWithMeta(prompt, {
       ...(options.temperature !== undefined && { temperature: options.temperature }),
