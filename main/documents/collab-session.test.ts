@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { RichTextValue } from '#shared/rich-text/value.ts';
+import { lettersOf, type RichTextValue } from '#shared/rich-text/value.ts';
 import { MeetingNotesCollabSession } from './collab-session.ts';
 
 const text = (words: string): RichTextValue => [
@@ -42,3 +42,28 @@ test('a long line gets links at both ends in a few steps, not in one for each le
   expect(session.editor.api.string([0])).toBe(`x${words}y`);
   expect(session.editor.operations.length).toBeLessThan(20);
 });
+
+test.each([
+  ['heat is work', ['1. heat is work.', 'All heat is work!'], ['1. ', 'All ', 'heat is work', '!']],
+  [' heat  is work ', ['heat  is work so', 'and heat  is work'], ['heat  is work', 'so', 'and']],
+  ['one two three four', ['1 two 3 four', 'one 2 three 4'], ['1', '2', '3', '4']],
+  ['熱は仕事です', ['「熱は仕事です」', '・熱は仕事です。'], ['「', '」', '・', '。', '熱は仕事です']],
+])(
+  'what two people leave of "%s" while both change it in two places stands there once',
+  async (start, lines, parts) => {
+    const text = (line: string) => [{ type: 'p', id: 'a', children: [{ text: line }] }];
+    const sessions = await Promise.all(
+      lines.map(async (line) => {
+        const session = await MeetingNotesCollabSession.create('note', text(start), () => {});
+        session.setContent(text(line));
+        expect(session.value.map(lettersOf)).toEqual([line]);
+        return session;
+      }),
+    );
+    const documents = sessions.map(({ stored }) => stored);
+    for (const session of sessions) for (const document of documents) session.joinDocument(document);
+    const [joined, ...others] = sessions.map(({ value }) => value.map(lettersOf).join('\n'));
+    expect(others).toEqual([joined]);
+    for (const part of parts) expect(joined?.split(part)).toHaveLength(2);
+  },
+);

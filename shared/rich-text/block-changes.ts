@@ -130,6 +130,12 @@ const isSamePart = (one: Part | undefined, other: Part | undefined) =>
   one === other ||
   (typeof one === 'object' && typeof other === 'object' && identityOf(one) === identityOf(other));
 
+/** From the first to the one before the last, in the line as it is and as it is wanted. */
+interface Stretch {
+  readonly old: readonly [from: number, to: number];
+  readonly wanted: readonly [from: number, to: number];
+}
+
 /**
  * The same for what stands inside one line: runs of text, links, chips. Letters that stay aren't taken out to give them other
  * marks.
@@ -141,24 +147,79 @@ function changeLine(
   next: readonly RichTextNode[],
 ): void {
   const [old, wanted] = [now.flatMap(partsOf), next.flatMap(partsOf)];
-  let start = 0;
-  while (start < old.length && start < wanted.length && isSamePart(old[start], wanted[start])) start++;
-  let [oldEnd, newEnd] = [old.length, wanted.length];
-  while (oldEnd > start && newEnd > start && isSamePart(old[oldEnd - 1], wanted[newEnd - 1])) {
-    oldEnd--;
-    newEnd--;
-  }
-  const [removed, added] = [old.slice(start, oldEnd), wanted.slice(start, newEnd)];
-  const from = lengthOf(old.slice(0, start));
-  const [one, other] = [removed[0], added[0]];
-  const isOne = removed.length === 1 && added.length === 1;
-  if (isOne && typeof one === 'object' && typeof other === 'object' && one.type === other.type) {
-    changeBlock(editor, [...path, now.indexOf(one)], one, other);
-  } else {
-    removeParts(editor, path, now, from, from + lengthOf(removed));
-    if (added.length > 0) insertParts(editor, path, from, added);
+  // From the end, so that the places of those before stay what they are.
+  for (const stretch of differencesOf(old, wanted).reverse()) {
+    const removed = old.slice(...stretch.old);
+    const added = wanted.slice(...stretch.wanted);
+    const from = lengthOf(old.slice(0, stretch.old[0]));
+    const [one, other] = [removed[0], added[0]];
+    const isOne = removed.length === 1 && added.length === 1;
+    if (isOne && typeof one === 'object' && typeof other === 'object' && one.type === other.type) {
+      changeBlock(editor, [...path, now.indexOf(one)], one, other);
+    } else {
+      removeParts(editor, path, now, from, from + lengthOf(removed));
+      if (added.length > 0) insertParts(editor, path, from, added);
+    }
   }
   changeMarks(editor, path, next);
+}
+
+/**
+ * Words that stay aren't touched, also between two changes: were they taken out and put in again, they would stand there twice
+ * as soon as two people do so at the same time. A line of which less than half stays is another one, and changes as a whole.
+ */
+function differencesOf(old: readonly Part[], wanted: readonly Part[]): Stretch[] {
+  const [before, after] = [wordsOf(old), wordsOf(wanted)];
+  const lettersIn = (words: readonly Word[]) => words.reduce((sum, { from, to }) => sum + to - from, 0);
+  let kept = alignLists(before.length, after.length, (one, other) => before[one]?.key === after[other]?.key);
+  if (lettersIn(kept.map(([one]) => before[one] as Word)) * 2 < lettersIn(before)) kept = [];
+
+  const stretches: Stretch[] = [];
+  let [oldFrom, newFrom] = [0, 0];
+  for (const [one, other] of [...kept, [before.length, after.length] as const]) {
+    let [oldTo, newTo] = [before[one]?.from ?? old.length, after[other]?.from ?? wanted.length];
+    while (oldFrom < oldTo && newFrom < newTo && isSamePart(old[oldFrom], wanted[newFrom])) {
+      oldFrom++;
+      newFrom++;
+    }
+    while (oldTo > oldFrom && newTo > newFrom && isSamePart(old[oldTo - 1], wanted[newTo - 1])) {
+      oldTo--;
+      newTo--;
+    }
+    if (oldTo > oldFrom || newTo > newFrom)
+      stretches.push({ old: [oldFrom, oldTo], wanted: [newFrom, newTo] });
+    [oldFrom, newFrom] = [before[one]?.to ?? oldTo, after[other]?.to ?? newTo];
+  }
+  return stretches;
+}
+
+/** A word, a link or a chip, with its place in the line. */
+interface Word {
+  readonly from: number;
+  to: number;
+  key: string;
+  readonly isWhole: boolean;
+}
+
+/** Chinese, Japanese, Thai and their neighbours put no blanks between words. */
+const WORD_BY_ITSELF =
+  /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Thai}\p{Script=Lao}\p{Script=Khmer}\p{Script=Myanmar}]/u;
+
+function wordsOf(parts: readonly Part[]): Word[] {
+  const words: Word[] = [];
+  for (const [at, part] of parts.entries()) {
+    if (typeof part === 'string' && part.trim() === '') continue;
+    const last = words.at(-1);
+    const isWhole = typeof part !== 'string' || WORD_BY_ITSELF.test(part);
+    if (isWhole || !last || last.isWhole || last.to < at) {
+      const key = typeof part === 'string' ? part : identityOf(part);
+      words.push({ from: at, to: at + 1, key, isWhole });
+    } else {
+      last.to++;
+      last.key += part;
+    }
+  }
+  return words;
 }
 
 const lengthOf = (parts: readonly Part[]) =>
