@@ -169,6 +169,11 @@ export class MeetingNotesCollabSession {
     return true;
   }
 
+  /** Whether it has grown out of this text, so that the text holds nothing that it hasn't had. */
+  beganWith(value: RichTextValue): boolean {
+    return this.#origin === digestOf(this.noteId, initialTextOf(value)).toString('base64url');
+  }
+
   /**
    * After a text without a document was taken in: other computers do the same with it, each in changes of its own, and
    * joined they would bring it twice.
@@ -247,10 +252,8 @@ export class MeetingNotesCollabSession {
  * another text: its text would stand there twice. Answers what tells the two apart.
  */
 function writeInitialText(doc: Doc, noteId: string, initialValue: RichTextValue): string {
-  const value = withBlockIds(withoutOldMarkers(tidyRichText(initialValue)));
-  const digest = createHash('sha256')
-    .update(`meeting-notes-${noteId}-${JSON.stringify(value)}`)
-    .digest();
+  const value = initialTextOf(initialValue);
+  const digest = digestOf(noteId, value);
   const { clientID } = doc;
   // As if somebody had written it who only ever writes this.
   doc.clientID = (Math.abs(digest.readInt32BE()) % 2_147_483_647) + 1;
@@ -262,6 +265,13 @@ function writeInitialText(doc: Doc, noteId: string, initialValue: RichTextValue)
   doc.clientID = clientID;
   return digest.toString('base64url');
 }
+
+const initialTextOf = (value: RichTextValue) => withBlockIds(withoutOldMarkers(tidyRichText(value)));
+
+const digestOf = (noteId: string, value: RichTextValue) =>
+  createHash('sha256')
+    .update(`meeting-notes-${noteId}-${JSON.stringify(value)}`)
+    .digest();
 
 const identityOf = (value: RichTextValue) => serializeRichTextContentIdentity(value);
 

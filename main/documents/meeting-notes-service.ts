@@ -79,7 +79,11 @@ export class MeetingNotesService implements SessionOwner {
   }
 
   async #open(noteId: string): Promise<void> {
-    this.sessions.set(noteId, await MeetingNotesSession.open(noteId, await openStoredBody(noteId), this));
+    const session = await MeetingNotesSession.open(noteId, await openStoredBody(noteId), this);
+    this.sessions.set(noteId, session);
+    await session
+      .takeOverOtherBodies()
+      .catch((error) => console.error('[MeetingNotes] What others began to write has to wait:', error));
   }
 
   /** Also during a transfer: it can be read. */

@@ -1,7 +1,7 @@
 import { setImmediate } from 'node:timers/promises';
 import type { EventName, EventPayload } from '#bridge/contract/contract.ts';
 import { findPage, safeSend } from '#bridge/server/events.ts';
-import { readNoteBody } from '#main/notes/components/note-body.ts';
+import { readNoteBody, readOtherNoteBodies } from '#main/notes/components/note-body.ts';
 import { trackDiagnosticEvent } from '#main/telemetry/analytics.ts';
 import { failureDetails } from '#shared/coded-error.ts';
 import type {
@@ -16,6 +16,7 @@ import { isMeetingNotesLogOn, logMeetingNotesMainCollabEvent } from './debug-log
 import { DocumentSaver } from './document-saver.ts';
 import { storedTextOf } from './stored-body.ts';
 import {
+  readDocumentOrigin,
   readDocumentToJoin,
   readStoredDocument,
   type StoredDocument,
@@ -51,6 +52,8 @@ export class MeetingNotesSession {
   readonly #owner: SessionOwner;
   /** What this session has read from the store or written there last. */
   #storedText: string;
+  /** Of the note's other texts those that this one holds already. */
+  #otherBodies = '';
   /** While text comes from the store: nobody needs to store that again. */
   #isTakingOver = false;
 
@@ -196,15 +199,27 @@ export class MeetingNotesSession {
 
   // ── What another device wrote ───────────────────────────────────────────────────────────────────────────────
 
+  /** What others wrote before they had the text that the note shows. Theirs stays, for whoever still writes into it. */
+  async takeOverOtherBodies(): Promise<void> {
+    const others = await readOtherNoteBodies(this.noteId);
+    const known = others.map(({ updated_hlc }) => updated_hlc).join();
+    if (known === this.#otherBodies) return;
+    const documents = await Promise.all(others.map((body) => readDocumentToJoin(storedTextOf(body))));
+    await this.takeOverDocuments(documents.filter((document) => document !== undefined));
+    this.#otherBodies = known;
+  }
+
   /** A text that others wrote elsewhere only while nobody writes here: else this one wins, and its next save overwrites it. */
   async takeOverStoredText(): Promise<void> {
+    await this.takeOverOtherBodies();
     const { collab, saver, reviews } = this;
     const { revision } = collab;
     const body = await readNoteBody(this.noteId);
     const text = body?.content_text ?? '';
     if (!body || text === this.#storedText) return;
-    const document = await readDocumentToJoin(storedTextOf(body));
-    if (document && (await this.takeOverDocuments([document]))) return;
+    const stored = storedTextOf(body);
+    const document = await readDocumentToJoin(stored);
+    if (document ? await this.takeOverDocuments([document]) : await this.takeOverBeginning(stored)) return;
     if (collab.revision !== revision || saver.isUnsaved || this.isProcessing || reviews.isPending) return;
     this.#isTakingOver = true;
     try {
@@ -233,6 +248,17 @@ export class MeetingNotesSession {
     const joined = documents.filter((document) => this.collab.joinDocument(document));
     if (joined.length > 0) await this.#storeBeside();
     return joined.length > 0;
+  }
+
+  /**
+   * Two people open a new note at the same moment, and the other one's empty text comes in place of this one's: with it, this
+   * document has begun as well. False for any other text.
+   */
+  async takeOverBeginning({ text, metadata }: StoredText): Promise<boolean> {
+    const isUntouched = readDocumentOrigin(metadata) === undefined;
+    if (!isUntouched || !this.collab.beganWith(parseStoredRichText(text))) return false;
+    await this.#storeBeside();
+    return true;
   }
 
   /** The store may hold this text already, or one that others have written. */

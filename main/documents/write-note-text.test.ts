@@ -263,6 +263,36 @@ test('what others wrote while a note is being opened stands in the document that
   });
 });
 
+test.each(['beside', 'in place of'])(
+  'the empty text that another device has made for the same new note, %s this one’s, takes nothing away',
+  async (place) => {
+    const id = `new ${place}`;
+    await library.addNote(id);
+    await inAccount(async () => {
+      const window = await TestWindow.join(id);
+      window.type('mine');
+      await window.sent();
+      await getMeetingNotesService().flushNote(id);
+      const own = (await readNoteBody(id)) as NoteComponentRow;
+      if (place === 'in place of')
+        await library.store.execute('DELETE FROM note_components WHERE id = ?', [own.id]);
+      await library.store.execute(
+        `INSERT INTO note_components (id, note_id, component_type, title, content_text)
+          VALUES (?, ?, 'meeting_notes', 'Meeting Notes', ?)`,
+        [`0 ${place}`, id, serializeStoredRichText([{ type: 'p', children: [{ text: '' }] }])],
+      );
+      getMeetingNotesService().onStoredNoteComponentsChanged();
+      const { content_text } = own;
+      await vi.waitFor(async () =>
+        expect(await readNoteBody(id)).toMatchObject({ id: `0 ${place}`, content_text }),
+      );
+      expect(window.text).toEqual(['mine']);
+      const shown = (await readNoteBody(id)) as NoteComponentRow;
+      expect(readDocumentOrigin(shown.metadata)).toBe(readDocumentOrigin(own.metadata));
+    });
+  },
+);
+
 test('what is stored already isn’t written again, and an old revision is refused', async () => {
   await inAccount(async () => {
     await TestWindow.join(noteId);

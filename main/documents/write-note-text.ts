@@ -116,6 +116,7 @@ export async function joinDownloadedText(
   const theirs = await readDocumentToJoin(now);
   const session = await service.openForWriting(noteId);
   if (theirs && (await session.takeOverDocuments(isSame ? [theirs, own] : [theirs]))) return true;
+  if (!theirs && (await session.takeOverBeginning(now))) return true;
   // Nobody knows what somebody has seen who writes in another document: what is missing there stays here.
   const base = theirs ? [] : parseStoredRichText(before.text);
   await writeNoteText(noteId, parseStoredRichText(now.text), { base, isDownloaded: true });

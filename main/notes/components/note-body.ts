@@ -10,6 +10,17 @@ export async function readNoteBody(noteId: string): Promise<NoteComponentRow | u
   return findDisplayComponentByType(bodies, NOTE_MEMO_COMPONENT_TYPE);
 }
 
+/**
+ * Two people who open a new note at the same time, or without a network, make such a text each. Only the first is shown, so the
+ * words of the others have to be taken over into it.
+ */
+export async function readOtherNoteBodies(noteId: string): Promise<NoteComponentRow[]> {
+  const { noteComponents } = DatabaseService.getInstance();
+  const bodies = await noteComponents.getNoteComponentsByType(noteId, NOTE_MEMO_COMPONENT_TYPE);
+  const shown = findDisplayComponentByType(bodies, NOTE_MEMO_COMPONENT_TYPE);
+  return bodies.filter((body) => body !== shown);
+}
+
 export async function isNoteBody({ id, note_id, component_type }: NoteComponentRow): Promise<boolean> {
   return component_type === NOTE_MEMO_COMPONENT_TYPE && (await readNoteBody(note_id))?.id === id;
 }

@@ -7,9 +7,10 @@ import { AuthService } from '#main/accounts/sign-in/auth-service.ts';
 import { signInForTest } from '#main/accounts/sign-in/test-sign-in.ts';
 import { runWithAccountOperation } from '#main/database/operation-context.ts';
 import type { DataStore } from '#main/database/store/data-store.ts';
+import { onStoreChange } from '#main/database/store/store-changes.ts';
 import { saveComponentText } from '#main/documents/component-texts.ts';
 import { openDocuments } from '#main/documents/open-documents.ts';
-import { closeAccountMeetingNotes } from '#main/documents/registry.ts';
+import { closeAccountMeetingNotes, getMeetingNotesService } from '#main/documents/registry.ts';
 import { serveTestWindows, TestWindow } from '#main/documents/test-window.ts';
 import { readNoteContentHistory } from '#main/notes/components/content-history.ts';
 import { joinDoubledSlideMemos } from '#main/notes/components/doubled-slide-memos.ts';
@@ -198,6 +199,62 @@ test('what two people write for long without a network is whole, also when neith
     await soon(async () => expect((await service.listUnappliedWrites()).items).toEqual([]));
   }
 });
+
+test.each(['at the same moment', 'without a network'])(
+  'the first words that two people write into a new note %s stand there once, whoever made its text',
+  async (when) => {
+    const runs = [device.run, runAsBob];
+    const services = [device.service, bob];
+    const stop = onStoreChange(({ accountId }) => {
+      const run = runs[accountId === device.accountId ? 0 : 1];
+      run?.(async () => getMeetingNotesService().onStoredNoteComponentsChanged()).catch(() => {});
+    });
+    const textsIn = (service: DesktopSyncService) =>
+      service.getDataStore()?.getAll("SELECT id FROM note_components WHERE note_id = 'new'");
+    const note = { space_id: 'team', title: 'new', lecture_date: '2026-03-02' };
+    device.cloud.sync.write(ANN, 'lecture_notes', 'new', note);
+    for (const service of services)
+      await soon(async () =>
+        expect(await service.getDataStore()?.getAll('SELECT id FROM lecture_notes')).toHaveLength(2),
+      );
+    const isOffline = when === 'without a network';
+    if (isOffline) await Promise.all(services.map((service) => service.disconnect()));
+    const open = () => Promise.all(runs.map((run) => run(() => TestWindow.join('new'))));
+    let pages = await open();
+    for (const [who, page] of pages.entries()) page.type(['Ann’s', 'Bob’s'][who] as string);
+    await Promise.all(pages.map((page) => page.sent()));
+    if (isOffline) {
+      for (const { accountId } of [device, bob]) await closeAccountMeetingNotes(accountId as string);
+      for (const service of services) await service.autoReconnect();
+      for (const service of services) await soon(async () => expect(await textsIn(service)).toHaveLength(2));
+      pages = await open();
+    }
+    const words = () =>
+      pages.map(({ text }) =>
+        text
+          .join('\n')
+          .match(/Ann’s|Bob’s|!/g)
+          ?.sort(),
+      );
+    await soon(() =>
+      expect(words()).toEqual([
+        ['Ann’s', 'Bob’s'],
+        ['Ann’s', 'Bob’s'],
+      ]),
+    );
+    // They go on in one document.
+    for (const page of pages) page.type('!');
+    await Promise.all(pages.map((page) => page.sent()));
+    await soon(() =>
+      expect(words()).toEqual([
+        ['!', '!', 'Ann’s', 'Bob’s'],
+        ['!', '!', 'Ann’s', 'Bob’s'],
+      ]),
+    );
+    expect(pages[0]?.text).toEqual(pages[1]?.text);
+    stop();
+  },
+);
 
 test('what was written before a crash without a network joins what others wrote later', async () => {
   const [ann, other] = windows;
