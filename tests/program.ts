@@ -86,7 +86,8 @@ export function launchProgram(
   { entry = 'scripts/start.ts', args = [], env = {}, isFirstUse = false }: ProgramOptions = {},
 ): Launch {
   if (!isFirstUse) endOnboarding(userDataOf({ ...session.env, ...env }));
-  const node = ['--disable-warning=ExperimentalWarning', path.join(root, entry)];
+  // As `npm start` does: the start collects less rubbish, which saves a sixth of the core's work.
+  const node = ['--disable-warning=ExperimentalWarning', '--max-semi-space-size=16', path.join(root, entry)];
   const child = spawn(process.execPath, [...node, DEBUGGING_ARGUMENT, ...args], {
     env: { ...session.env, ...env },
     stdio: ['ignore', 'pipe', 'pipe'],

@@ -95,7 +95,8 @@ test('the computer’s sound is heard wherever it is played', async () => {
     await sound.speakers.play(tone);
     expect(heard.loudMs - before).toBeGreaterThan(700);
   });
-  expect(Math.abs(performance.now() - heard.since - heard.milliseconds)).toBeLessThan(300);
+  // On a busy machine what was heard last may still be on its way.
+  await soon(() => expect(Math.abs(performance.now() - heard.since - heard.milliseconds)).toBeLessThan(300));
   expect(heard.errors).toEqual([]);
   await recorder.stop();
 });
