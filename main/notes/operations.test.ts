@@ -1,10 +1,12 @@
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import type { OperationArguments, OperationName, OperationResult } from '#bridge/contract/contract.ts';
+import type { FirstNotes } from '#bridge/contract/first-notes.ts';
 import { windowlessEvent } from '#bridge/server/caller.ts';
 import { safeBroadcast } from '#bridge/server/events.ts';
 import { runOperation } from '#bridge/server/registry.ts';
 import { acquireNoteWork } from '#main/database/note-work.ts';
 import { runWithAccountOperation } from '#main/database/operation-context.ts';
+import type { ListedNote } from '#shared/notes/lecture-note.ts';
 import { readFirstNotes } from './library/sidebar-operations.ts';
 import { setupNoteOperations } from './operations.ts';
 import { createTestLibrary, notesAlone, type TestLibrary } from './test-library.ts';
@@ -134,9 +136,18 @@ test('what joins the texts of several writers stays in the core', async () => {
 
 test('the notes with which a page starts are known to be old once windows were told of a change', async () => {
   const account = { accountId: null, dataStore: library.store, storageRoot: '', auth: null };
-  await create('a');
-  const { lists, changes } = await runWithAccountOperation(account, readFirstNotes);
-  expect(lists.notes.map(({ title }) => title)).toEqual(['a']);
+  await create('a "quoted" title');
+  await create('b');
+  // As a program that took the day for a number once left it.
+  library.database.exec("UPDATE lecture_notes SET lecture_date = 2026 WHERE title = 'b'");
+  const read = async (): Promise<FirstNotes> =>
+    JSON.parse(await runWithAccountOperation(account, readFirstNotes));
+  const { notes, changes } = await read();
+  const { notes: rows } = await ask('sidebar:getLists');
+  expect(rows).toHaveLength(2);
+  for (const [name, values] of Object.entries(notes)) {
+    expect(values).toEqual(rows.map((row) => row[name as keyof ListedNote]));
+  }
   expect(await ask('sidebar:isUnchanged', changes)).toBe(true);
   safeBroadcast('desktopSync:storeChanged', { accountId: null, tables: ['lecture_notes'] });
   expect(await ask('sidebar:isUnchanged', changes)).toBe(false);

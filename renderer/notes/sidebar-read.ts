@@ -1,11 +1,10 @@
 import type { AccountClient } from '#bridge/client/api.ts';
 import { api } from '#bridge/client/window.ts';
-import type { SentFirstNotes } from '#bridge/contract/first-notes.ts';
+import type { FirstNotes } from '#bridge/contract/first-notes.ts';
 import type { AccountId } from '#renderer/foundation/navigation/location.ts';
 import { getAccountDataApi } from '#renderer/foundation/reads/account-data.ts';
 import { accountRead, reads } from '#renderer/foundation/reads/reads.ts';
 import { isSameRecord } from '#renderer/foundation/reads/same-record.ts';
-import { fromColumns } from '#shared/columns.ts';
 import type { SidebarTree } from '#shared/notes/folder.ts';
 import type { ListedNote } from '#shared/notes/lecture-note.ts';
 
@@ -94,10 +93,29 @@ async function takeFirstNotes(accountId: AccountId): Promise<SidebarLists | unde
   return listsOf(answer);
 }
 
-const listsOf = ({ lists }: SentFirstNotes): SidebarLists => ({ ...lists, notes: fromColumns(lists.notes) });
+type MaybeRow = { [Name in keyof ListedNote]: ListedNote[Name] | undefined };
+
+/** Each field is written out: put together in a loop, thousands of rows take five times as long. */
+function listsOf({ lists, notes }: FirstNotes): SidebarLists {
+  const rows = notes.id.map((id, row) => {
+    const note = {
+      id,
+      folder_id: notes.folder_id[row],
+      channel_id: notes.channel_id[row],
+      title: notes.title[row],
+      lecture_date: notes.lecture_date[row],
+      status: notes.status[row],
+      type: notes.type[row],
+      is_favorite: notes.is_favorite[row],
+      created_at: notes.created_at[row],
+    } satisfies MaybeRow;
+    return note as ListedNote;
+  });
+  return { ...lists, notes: rows };
+}
 
 /** Changes from before this program ran were told to nobody. */
-async function checkFirstNotes(accountId: AccountId, { changes }: SentFirstNotes): Promise<void> {
+async function checkFirstNotes(accountId: AccountId, { changes }: FirstNotes): Promise<void> {
   const { sidebar } = getAccountDataApi(accountId);
   const isUnchanged = await sidebar.isUnchanged(changes).catch(() => false);
   if (!isUnchanged) await reads.invalidateQueries(sidebarRead(accountId));

@@ -87,16 +87,16 @@ test('by date, notes come newest first, inside folders and day by day', () => {
     note('strayed', 'gone', at('2024-04-30')),
   ];
   const shown = (flatten: boolean) => {
-    const { folders: tree, dateGroups } = buildDateSortedData(folders, notes, t, flatten, null);
+    const { folders: tree, dateGroups } = buildDateSortedData(buildFileTree(folders, notes), t, flatten);
     return [shape(tree), ...dateGroups.map((group) => `${group.label}: ${shape(group.notes)}`)];
   };
   expect(shown(false)).toEqual([
-    'f(sub() new old late)',
+    'f(sub() new late old)',
     '2024. 5. 1: evening morning unknown',
     '2024. 4. 30: strayed',
   ]);
   expect(shown(true)).toEqual([
-    'f(sub() new old late)',
+    'f(sub() new late old)',
     '2024. 5. 2: new',
     '2024. 5. 1: evening morning late old unknown',
     '2024. 4. 30: strayed',

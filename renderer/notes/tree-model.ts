@@ -47,20 +47,9 @@ export interface DateSortedData {
 }
 
 const FOLDER_ID_PREFIX = 'folder-';
+const NOTE_ID_PREFIX = 'note-';
+/** Of the second copy of a note that also shows outside its folder. */
 export const FLAT_NOTE_ID_SUFFIX = '-flat';
-
-function makeFolderNodeId(folderId: string): string {
-  return FOLDER_ID_PREFIX + folderId;
-}
-
-function makeNoteNodeId(noteId: string): string {
-  return `note-${noteId}`;
-}
-
-/** The id of the second copy of a note that also shows outside its folder. */
-export function makeFlatNoteNodeId(noteId: string): string {
-  return makeNoteNodeId(noteId) + FLAT_NOTE_ID_SUFFIX;
-}
 
 export function canonicalNoteNodeId(nodeId: string): string {
   return nodeId.endsWith(FLAT_NOTE_ID_SUFFIX) ? nodeId.slice(0, -FLAT_NOTE_ID_SUFFIX.length) : nodeId;
@@ -108,33 +97,49 @@ function sortForest(nodes: SidebarTreeNode[], compareNotes: CompareNotes, byName
   for (const node of nodes) if (node.children.length > 0) sortForest(node.children, compareNotes, byName);
 }
 
-function makeFolderNode(folder: Folder): FolderNode {
+/** What the ids of a forest's nodes begin with, so that no other account has the same. */
+interface IdScope {
+  accountId: string | null | undefined;
+  folder: string;
+  note: string;
+}
+
+function idScopeOf(accountId: string | null | undefined): IdScope {
+  const scope = accountId === undefined ? '' : accountTreeNodeId(accountId, '');
+  return { accountId, folder: scope + FOLDER_ID_PREFIX, note: scope + NOTE_ID_PREFIX };
+}
+
+function makeFolderNode(folder: Folder, ids: IdScope): FolderNode {
   return {
-    id: makeFolderNodeId(folder.id),
+    id: ids.folder + folder.id,
     type: 'folder',
     name: folder.name,
-    parentId: folder.parent_id ? makeFolderNodeId(folder.parent_id) : null,
+    parentId: folder.parent_id ? ids.folder + folder.parent_id : null,
     children: [],
     originalId: folder.id,
     originalData: folder,
+    accountId: ids.accountId,
   };
 }
 
-function makeNoteNode(note: ListedNote): NoteNode {
+function makeNoteNode(note: ListedNote, ids: IdScope): NoteNode {
   return {
-    id: makeNoteNodeId(note.id),
+    id: ids.note + note.id,
     type: 'note',
     name: note.title ?? '',
-    parentId: note.folder_id === null ? null : makeFolderNodeId(note.folder_id),
+    parentId: note.folder_id === null ? null : ids.folder + note.folder_id,
     children: [],
     originalId: note.id,
     originalData: note,
+    accountId: ids.accountId,
   };
 }
 
-function makeFlatNoteNode(note: ListedNote): NoteNode {
-  return { ...makeNoteNode(note), id: makeFlatNoteNodeId(note.id), parentId: null };
-}
+const asFlatNote = (node: NoteNode): NoteNode => ({
+  ...node,
+  id: node.id + FLAT_NOTE_ID_SUFFIX,
+  parentId: null,
+});
 
 /** Two devices may have put folders into each other: the one that stands at the top then, the same on every device. */
 function opensCircle(folder: Folder, nodes: ReadonlyMap<string, FolderNode>): boolean {
@@ -149,8 +154,8 @@ function opensCircle(folder: Folder, nodes: ReadonlyMap<string, FolderNode>): bo
 }
 
 /** Nodes by their folder's own id, and where a node goes: into its folder, or to the top when that is missing. */
-function plantFolders<N extends SidebarTreeNode>(folders: readonly Folder[], topLevel: (FolderNode | N)[]) {
-  const nodes = new Map(folders.map((folder) => [folder.id, makeFolderNode(folder)]));
+function plantFolders(folders: readonly Folder[], topLevel: SidebarTreeNode[], ids: IdScope) {
+  const nodes = new Map(folders.map((folder) => [folder.id, makeFolderNode(folder, ids)]));
   for (const node of nodes.values()) {
     const parent = nodes.get(node.originalData.parent_id ?? '');
     if (parent && !opensCircle(node.originalData, nodes)) parent.children.push(node);
@@ -166,44 +171,46 @@ export function buildFileTree(
   flattenFolderNotes = false,
   accountId?: string | null,
 ): SidebarTreeNode[] {
+  const ids = idScopeOf(accountId);
   const topLevel: SidebarTreeNode[] = [];
-  const folderNodes = plantFolders(folders, topLevel);
+  const folderNodes = plantFolders(folders, topLevel, ids);
   for (const note of notes) {
+    const node = makeNoteNode(note, ids);
     const folder = folderNodes.get(note.folder_id ?? '');
-    (folder?.children ?? topLevel).push(makeNoteNode(note));
-    if (flattenFolderNotes && note.folder_id) topLevel.push(makeFlatNoteNode(note));
+    (folder?.children ?? topLevel).push(node);
+    if (flattenFolderNotes && note.folder_id) topLevel.push(asFlatNote(node));
   }
   sortForest(topLevel, nameComparer());
-  return scopeTree(topLevel, accountId);
+  return topLevel;
 }
 
-/** Folders by name with their notes newest first, then the other notes by day. */
+/**
+ * Folders by name with their notes newest first, then the other notes by day. It shows the notes of the forest by name as they
+ * are: to make thousands of them again takes a start longer than to sort them.
+ */
 export function buildDateSortedData(
-  folders: readonly Folder[],
-  notes: readonly ListedNote[],
+  tree: readonly SidebarTreeNode[],
   t: TextLookup,
   flattenFolderNotes = false,
-  accountId?: string | null,
 ): DateSortedData {
-  const topLevel: FolderNode[] = [];
-  const folderNodes = plantFolders<never>(folders, topLevel);
   const rootNotes: NoteNode[] = [];
-  for (const note of notes) {
-    const folder = folderNodes.get(note.folder_id ?? '');
-    if (!folder) {
-      rootNotes.push({ ...makeNoteNode(note), parentId: null });
-      continue;
-    }
-    folder.children.push(makeNoteNode(note));
-    if (flattenFolderNotes) rootNotes.push(makeFlatNoteNode(note));
+  const copyFolder = (folder: FolderNode): FolderNode => ({
+    ...folder,
+    children: folder.children.map((node) => {
+      if (node.type === 'folder') return copyFolder(node);
+      if (flattenFolderNotes) rootNotes.push(asFlatNote(node));
+      return node;
+    }),
+  });
+  const topLevel: FolderNode[] = [];
+  for (const node of tree) {
+    if (node.type === 'folder') topLevel.push(copyFolder(node));
+    else rootNotes.push(node.parentId === null ? node : { ...node, parentId: null });
   }
   // Those made in the same moment stand by name, whether they are in a folder or not.
   if (flattenFolderNotes) rootNotes.sort(nameComparer());
   sortForest(topLevel, (a, b) => latestFirst(dayOf(a), dayOf(b)) || newestCreatedFirst(a, b));
-  return {
-    folders: scopeTree(topLevel, accountId),
-    dateGroups: groupNoteNodesByDate(scopeTree(rootNotes, accountId), t),
-  };
+  return { folders: topLevel, dateGroups: groupNoteNodesByDate(rootNotes, t) };
 }
 
 /** The notes of each day. Days and notes stay in the order in which they come. */
@@ -220,22 +227,6 @@ export function groupNoteNodesByDate(nodes: readonly NoteNode[], t: TextLookup):
       notes: notes.sort(newestCreatedFirst),
     }))
     .sort((a, b) => latestFirst(a.date, b.date));
-}
-
-/** Gives new nodes, which nobody has seen yet, ids that no other account's have. To be done once for each forest. */
-function scopeTree<N extends SidebarTreeNode>(nodes: N[], accountId?: string | null): N[] {
-  if (accountId === undefined) return nodes;
-  const prefix = accountTreeNodeId(accountId, '');
-  const scope = (forest: readonly SidebarTreeNode[]): void => {
-    for (const node of forest) {
-      node.id = prefix + node.id;
-      if (node.parentId !== null) node.parentId = prefix + node.parentId;
-      node.accountId = accountId;
-      if (node.children.length > 0) scope(node.children);
-    }
-  };
-  scope(nodes);
-  return nodes;
 }
 
 /** All nodes, each before those inside it. */

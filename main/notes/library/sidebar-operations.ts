@@ -1,13 +1,12 @@
-import { FIRST_NOTES_PATH, type FirstNotes, type SentFirstNotes } from '#bridge/contract/first-notes.ts';
+import { FIRST_NOTES_PATH, type FirstNotes } from '#bridge/contract/first-notes.ts';
 import { timesTold } from '#bridge/server/events.ts';
 import { createDomainHandlers } from '#bridge/server/registry.ts';
 import type { BridgeServer } from '#bridge/server/server.ts';
 import { listTransferNoteIds } from '#main/accounts/stores/transfer-reservations.ts';
 import { activeContentRowSql } from '#main/database/access-filters.ts';
 import { getAccountOperationContext } from '#main/database/operation-context.ts';
-import { rawSql, type SqlFragment, sql, valuesSql } from '#main/database/store/sql.ts';
+import { rawSql, readAll, type SqlFragment, sql, valuesSql } from '#main/database/store/sql.ts';
 import { getDataStore } from '#main/database/store/swappable-data-store.ts';
-import { toColumns } from '#shared/columns.ts';
 import type { SidebarTree } from '#shared/notes/folder.ts';
 import type { ListedNote } from '#shared/notes/lecture-note.ts';
 import { DatabaseService } from '../database-service.ts';
@@ -40,13 +39,8 @@ export function setupSidebarHandlers(): void {
 export function serveFirstNotes(
   server: Pick<BridgeServer, 'serveFiles'>,
   mayBeBusy: Promise<void>,
-  readNow: () => Promise<FirstNotes>,
+  read: () => Promise<string>,
 ): void {
-  const read = async () => {
-    const { lists, ...others } = await readNow();
-    const sent: SentFirstNotes = { ...others, lists: { ...lists, notes: toColumns(lists.notes) } };
-    return JSON.stringify(sent);
-  };
   let prepared: Promise<string> | undefined = mayBeBusy.then(read);
   // Who asks for them is told.
   prepared.catch(() => {});
@@ -59,25 +53,55 @@ export function serveFirstNotes(
   });
 }
 
-/** Of the running account. */
-export async function readFirstNotes(): Promise<FirstNotes> {
+/** Those of the running account, as the JSON of `FirstNotes`. */
+export async function readFirstNotes(): Promise<string> {
   const changes = timesTold('desktopSync:storeChanged');
   const accountId = getAccountOperationContext()?.accountId ?? null;
-  return { accountId, lists: await readTree(readListedNotes()), changes };
+  const { notes, ...lists } = await readTree(readNotesAsJson());
+  const others: Omit<FirstNotes, 'notes'> = { accountId, lists, changes };
+  return `{"notes":${notes},${JSON.stringify(others).slice(1)}`;
 }
 
-const LISTED_COLUMNS = rawSql(
-  'id, folder_id, channel_id, title, lecture_date, status, type, is_favorite, created_at',
-);
+/** What stands in for a value that `readNotes` mends. */
+const MENDED_COLUMNS: Partial<Record<string, string>> = {
+  created_at: 'CAST(created_at AS TEXT)',
+  lecture_date: "iif(typeof(lecture_date) = 'text', lecture_date, substr(created_at, 1, 10))",
+};
+
+/** The database writes it: as rows of this process, thousands of notes take five times as long, while the page waits. */
+async function readNotesAsJson(): Promise<string> {
+  const columns = LISTED_COLUMNS.map(
+    (name) => `'${name}', json_group_array(${MENDED_COLUMNS[name] ?? name})`,
+  );
+  const [row] = await readAll<{ notes: string }>(
+    getDataStore(),
+    sql`SELECT json_object(${rawSql(columns.join())}) AS notes FROM lecture_notes WHERE ${activeContentRowSql()}`,
+  );
+  return row?.notes ?? '';
+}
+
+const LISTED_COLUMNS = [
+  'id',
+  'folder_id',
+  'channel_id',
+  'title',
+  'lecture_date',
+  'status',
+  'type',
+  'is_favorite',
+  'created_at',
+] satisfies (keyof ListedNote)[];
 
 export function readListedNotes(condition: SqlFragment = sql``): Promise<ListedNote[]> {
   return readNotes(
     getDataStore(),
-    sql`SELECT ${LISTED_COLUMNS} FROM lecture_notes WHERE ${activeContentRowSql()} ${condition}`,
+    sql`SELECT ${rawSql(LISTED_COLUMNS.join())} FROM lecture_notes WHERE ${activeContentRowSql()} ${condition}`,
   );
 }
 
-async function readTree<Note extends ListedNote>(reading: Promise<Note[]>): Promise<SidebarTree<Note>> {
+async function readTree<Notes>(
+  reading: Promise<Notes>,
+): Promise<Omit<SidebarTree<ListedNote>, 'notes'> & { notes: Notes }> {
   const { folders, noteComponents, teamspaces } = DatabaseService.getInstance();
   const store = getAccountOperationContext()?.dataStore;
   const [notes, allFolders, noteIdsWithTranscript, noteIdsWithSlides, spaces] = await Promise.all([

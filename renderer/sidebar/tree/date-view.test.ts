@@ -1,10 +1,5 @@
 import { expect, test } from 'vitest';
-import {
-  buildDateSortedData,
-  buildFileTree,
-  rowsOfTree,
-  updateNoteTitleInTree,
-} from '#renderer/notes/tree-model.ts';
+import { buildDateSortedData, buildFileTree, updateNoteTitleInTree } from '#renderer/notes/tree-model.ts';
 import type { Folder } from '#shared/notes/folder.ts';
 import type { LectureNote } from '#shared/notes/lecture-note.ts';
 import { createDateView } from './date-view.ts';
@@ -21,10 +16,7 @@ const forest = buildFileTree(
 
 test('whatever changes, the remembered view is what a new one would be', () => {
   const view = createDateView();
-  const fresh = (tree: typeof forest) => {
-    const { folders, notes } = rowsOfTree(tree);
-    return buildDateSortedData(folders, notes, t, true, null);
-  };
+  const fresh = (tree: typeof forest) => buildDateSortedData(tree, t, true);
   const first = view(forest, t, true, null);
   expect(first).toEqual(fresh(forest));
 

@@ -41,7 +41,7 @@ export function createDateView() {
     const data =
       last && retitled
         ? withTitle(last.data, retitled)
-        : keepShown(last?.data, buildDateSortedData(folders, notes, t, flattenFolderNotes, accountId));
+        : keepShown(last?.data, buildDateSortedData(treeData, t, flattenFolderNotes));
     last = { folders, notes, options, data };
     return data;
   };

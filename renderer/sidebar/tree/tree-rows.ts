@@ -58,15 +58,19 @@ export function listTreeRows(
 }
 
 export function listDateRows(groups: readonly NoteDateGroup[]): TreeRow[] {
-  return groups.flatMap(({ date, label, notes }) => [
-    { kind: 'date' as const, key: `date-${date}`, label },
-    ...notes.map((node, index) => ({
-      kind: 'node' as const,
-      key: node.id,
-      node,
-      level: 0,
-      position: index + 1,
-      siblingCount: notes.length,
-    })),
-  ]);
+  const rows: TreeRow[] = [];
+  for (const { date, label, notes } of groups) {
+    rows.push({ kind: 'date', key: `date-${date}`, label });
+    notes.forEach((node, index) => {
+      rows.push({
+        kind: 'node',
+        key: node.id,
+        node,
+        level: 0,
+        position: index + 1,
+        siblingCount: notes.length,
+      });
+    });
+  }
+  return rows;
 }
