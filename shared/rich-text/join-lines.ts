@@ -83,10 +83,26 @@ function joinStretch(was: Letter[], own: Letter[], other: Letter[]): Letter[] | 
   ) as [string, string, string];
   if (mine === before || mine === theirs) return other;
   if (theirs === before) return own;
-  if (was.length > 0) return;
+  if (was.length > 0) {
+    // Who only took letters away has written nothing that could get lost; what the other one has made of them stays.
+    const [isOwnLess, isOtherLess] = [isPartOf(own, was), isPartOf(other, was)];
+    if (isOwnLess && isOtherLess) return [];
+    if (isOwnLess) return other;
+    return isOtherLess ? own : undefined;
+  }
   // The same person typed both, and one got further.
   if (mine.startsWith(theirs)) return own;
   return theirs.startsWith(mine) ? other : [...other, ...own];
+}
+
+/** Whether the letters stand in the others, in their order. */
+function isPartOf(letters: readonly Letter[], others: readonly Letter[]): boolean {
+  let found = 0;
+  for (const { text, marks } of others) {
+    const letter = letters[found];
+    if (letter?.text === text && letter.marks === marks) found++;
+  }
+  return found === letters.length;
 }
 
 function changedProperties(was: RichTextElement, own: RichTextElement): Record<string, unknown> {

@@ -18,6 +18,8 @@ test.each([
   ['both wrote on in one line', 'a:1', 'a:1x', 'a:1y', 'a:1yx'],
   ['each changed another place of a line', 'a:abcdef', 'a:Xbcdef', 'a:abcde', 'a:Xbcde'],
   ['both changed the same place of a line', 'a:abcdef', 'a:abXdef', 'a:abYdef', 'a:abYdef :abXdef'],
+  ['each deleted letters beside those of the other', 'a:abcdef', 'a:acdef', 'a:abdef', 'a:adef'],
+  ['one changed letters that the other deleted', 'a:abcdef', 'a:abXdef', 'a:adef', 'a:abXdef'],
   ['each deleted a line', 'a:1 b:2 c:3', 'b:2 c:3', 'a:1 b:2', 'b:2'],
   ['a deleted line was changed by the other', 'a:1 b:2', 'a:1', 'a:1 b:2x', 'a:1 b:2x'],
   ['both added lines', 'a:1 b:2', 'a:1 c:3 d:4 b:2', 'a:1 b:2 e:5', 'a:1 c:3 d:4 b:2 e:5'],
