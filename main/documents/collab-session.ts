@@ -24,7 +24,10 @@ import {
 import { timeAfterRemovedAudio } from '#shared/transcript/removed-audio.ts';
 import { DocumentTools } from './editor/document-tools.ts';
 import { createHeadlessEditor, tidyRichText } from './editor/editor-kit.ts';
-import type { StoredDocument } from './stored-document.ts';
+import { digestOf as digestOfText, type StoredDocument } from './stored-document.ts';
+
+/** Of as many texts a document remembers that it has had them. */
+const TEXTS_KNOWN = 30;
 
 /** Who made a change: the core's own editor, the session while it is made, or a window. */
 export type MeetingNotesCollabOrigin =
@@ -61,6 +64,10 @@ export class MeetingNotesCollabSession {
   readonly #onDocUpdate: OnDocUpdate;
   #origin: string;
   #revision = 0;
+  /** By their digests. */
+  readonly #texts = new Map<string, RichTextValue>();
+  /** Those of earlier sessions, once one of them has left its origin. */
+  #earlierTexts: readonly string[] | undefined;
 
   static async create(
     noteId: string,
@@ -92,6 +99,7 @@ export class MeetingNotesCollabSession {
     this.#onDocUpdate = onDocUpdate;
     if (stored) applyUpdate(this.doc, stored.update, MAIN_SYSTEM_ORIGIN);
     this.#origin = stored?.origin ?? writeInitialText(this.doc, noteId, initialValue);
+    this.#earlierTexts = stored?.texts;
     const shared = { localOrigin: MAIN_EDITOR_ORIGIN, tidiesForOthers: true };
     this.editor = createHeadlessEditor([createSharedDocumentPlugin(this.sharedRoot, shared)]);
     YjsEditor.connect(this.#shared);
@@ -148,7 +156,22 @@ export class MeetingNotesCollabSession {
   /** What it is stored as beside its text, so that it can go on and be joined with what is written elsewhere. */
   get stored(): StoredDocument {
     this.flushEditorChanges();
-    return { origin: this.#origin, update: encodeStateAsUpdate(this.doc) };
+    const texts = this.#earlierTexts && [...this.#earlierTexts, ...this.#texts.keys()].slice(-TEXTS_KNOWN);
+    return { origin: this.#origin, update: encodeStateAsUpdate(this.doc), ...(texts && { texts }) };
+  }
+
+  /** The store had this text when the document held all of it. */
+  rememberText(text: string | null, value: RichTextValue): void {
+    const digest = digestOfText(text);
+    this.#texts.delete(digest);
+    this.#texts.set(digest, value);
+    for (const oldest of [...this.#texts.keys()].slice(0, -TEXTS_KNOWN)) this.#texts.delete(oldest);
+  }
+
+  /** The last text that this document and another one, which can't be joined, have both had. Empty when nobody can tell. */
+  findCommonText(text: string | null, { texts = [] }: Pick<StoredDocument, 'texts'>): RichTextValue {
+    const last = [...texts, digestOfText(text)].findLast((digest) => this.#texts.has(digest));
+    return (last && this.#texts.get(last)) || [];
   }
 
   /** Takes in what was written into the same document on another computer. False when it is another one. */
@@ -180,6 +203,7 @@ export class MeetingNotesCollabSession {
    */
   leaveOrigin(): void {
     this.#origin = randomUUID();
+    this.#earlierTexts ??= [];
   }
 
   /** The separator goes between only when something stands there. */

@@ -79,11 +79,13 @@ export class MeetingNotesSession {
     this.collab = collab;
     this.#owner = owner;
     this.#storedText = storedText;
+    collab.rememberText(storedText, collab.value);
     this.reviews = new SuggestionReviews(collab);
     this.saver = new DocumentSaver({
       read: () => collab.value,
       write: async (value) => {
         this.#storedText = await owner.store(this.noteId, value, collab.stored);
+        collab.rememberText(this.#storedText, value);
       },
       mayWorkLater: (error) => owner.mayWorkLater(error),
       onFailed: (error) => {
@@ -219,12 +221,18 @@ export class MeetingNotesSession {
     if (!body || text === this.#storedText) return;
     const stored = storedTextOf(body);
     const document = await readDocumentToJoin(stored);
-    if (document ? await this.takeOverDocuments([document]) : await this.takeOverBeginning(stored)) return;
+    if (document) {
+      if (await this.takeOverDocuments([document])) return;
+      collab.leaveOrigin();
+      return this.takeOverText(parseStoredRichText(text), collab.findCommonText(text, document), stored);
+    }
+    if (await this.takeOverBeginning(stored)) return;
     if (collab.revision !== revision || saver.isUnsaved || this.isProcessing || reviews.isPending) return;
     this.#isTakingOver = true;
     try {
       collab.setContent(parseStoredRichText(text));
       collab.leaveOrigin();
+      collab.rememberText(text, collab.value);
     } finally {
       this.#isTakingOver = false;
     }
@@ -234,9 +242,13 @@ export class MeetingNotesSession {
     console.log(`[MeetingNotes] Applied stored content into live session (note=${this.noteId})`);
   }
 
-  /** Takes in what somebody has made of `base` outside of every window. Settles when it is stored. */
-  async takeOverText(text: RichTextValue, base: RichTextValue): Promise<void> {
+  /**
+   * Takes in what somebody has made of `base` outside of every window, and what the store may hold already. Settles when it is
+   * stored.
+   */
+  async takeOverText(text: RichTextValue, base: RichTextValue, stored?: StoredText): Promise<void> {
     this.collab.joinContent(text, base);
+    if (stored) this.collab.rememberText(stored.text, text);
     await this.#storeBeside();
   }
 

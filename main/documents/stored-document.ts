@@ -10,6 +10,11 @@ export interface StoredDocument {
   /** Only documents that grew out of the same one can be joined; others would bring all their text once more. */
   readonly origin: string;
   readonly update: Uint8Array;
+  /**
+   * The texts that it was stored with or has taken in, the last one at the end, once it had to take in one of another origin.
+   * Two documents that can't be joined find there what both have begun with.
+   */
+  readonly texts?: readonly string[];
 }
 
 /** A component's text with its metadata, as the store has them. */
@@ -21,17 +26,18 @@ export interface StoredText {
 /** What others send mustn't fill the memory. */
 const LARGEST_DOCUMENT = 64 * 1024 * 1024;
 
-const digestOf = (text: string) => hash('sha256', text, 'base64url').slice(0, 22);
+/** Tells one text from others. */
+export const digestOf = (text: string | null) => hash('sha256', text ?? '', 'base64url').slice(0, 22);
 
 /** Nothing when there is none, or when the text was changed by a program that knows only of texts. */
 export function readStoredDocument({ text, metadata }: StoredText): StoredDocument | undefined {
   const stored = parsePlainObject(metadata ?? '')?.document;
   if (!isPlainObject(stored)) return;
-  const { origin, update, digest } = stored;
-  if (typeof origin !== 'string' || typeof update !== 'string' || digest !== digestOf(text ?? '')) return;
+  const { origin, update, digest, texts } = stored;
+  if (typeof origin !== 'string' || typeof update !== 'string' || digest !== digestOf(text)) return;
   try {
     const bytes = inflateRawSync(Buffer.from(update, 'base64'), { maxOutputLength: LARGEST_DOCUMENT });
-    return { origin, update: bytes };
+    return { origin, update: bytes, ...(Array.isArray(texts) && { texts: texts.map(String) }) };
   } catch (error) {
     console.warn('[MeetingNotes] A stored document can not be read:', error);
     return;
@@ -54,12 +60,13 @@ export function readDocumentOrigin(metadata: string | null): string | undefined 
 /** The metadata that a component gets together with this text. */
 export function withStoredDocument(
   { text, metadata }: StoredText,
-  { origin, update }: StoredDocument,
+  { origin, update, texts }: StoredDocument,
 ): string {
   const document = {
     origin,
-    digest: digestOf(text ?? ''),
+    digest: digestOf(text),
     update: deflateRawSync(update, { level: 1 }).toString('base64'),
+    ...(texts && { texts }),
   };
   return JSON.stringify({ ...parsePlainObject(metadata ?? ''), document });
 }

@@ -21,8 +21,8 @@ export type KnownText =
    */
   | {
       readonly base: RichTextValue;
-      /** A download: the caller itself keeps what it overwrites, and other devices take the same text in. */
-      readonly isDownloaded?: true;
+      /** What the store holds of it: the caller itself keeps what it overwrites, and other devices take the same text in. */
+      readonly downloaded?: StoredText;
     }
   /** The `updated_hlc` of the row that it read. When the row has changed since, the write fails. */
   | { readonly revision: string };
@@ -48,14 +48,14 @@ export function writeNoteText(
   known: KnownText,
 ): Promise<NoteComponentRow> {
   const write = () => writeInTurn(noteId, text, known);
-  return 'isDownloaded' in known ? write() : writes.run(noteId, write);
+  return 'downloaded' in known ? write() : writes.run(noteId, write);
 }
 
 async function writeInTurn(noteId: string, text: RichTextValue, known: KnownText): Promise<NoteComponentRow> {
   const base = 'base' in known ? known.base : await readRevision(noteId, known.revision);
   const { richTextValueToMarkdown } = await loadRichTextMarkdown();
   const service = getMeetingNotesService();
-  const isDownloaded = 'isDownloaded' in known && known.isDownloaded;
+  const downloaded = 'downloaded' in known ? known.downloaded : undefined;
   /** The text and what it was made from, with the ids of the blocks that are there now. */
   const named = (now: RichTextValue): [RichTextValue, RichTextValue] => {
     const from = withKnownBlocks(base, now, richTextValueToMarkdown);
@@ -63,16 +63,16 @@ async function writeInTurn(noteId: string, text: RichTextValue, known: KnownText
   };
   let session = await service.openForWriting(noteId);
   const latest = Date.now() + WAIT_FOR_PAUSE_MS;
-  while (!isDownloaded && Date.now() < latest && session.collab.interruptsWriter(named)) {
+  while (!downloaded && Date.now() < latest && session.collab.interruptsWriter(named)) {
     // Finding that out costs as much as the change itself, and the writer's letters would wait for it.
     do await sleep(PAUSE_IN_WRITING_MS / 4);
     while (Date.now() < latest && session.collab.tools.written.size > 0);
     session = await service.openForWriting(noteId);
   }
-  if (isDownloaded) session.collab.leaveOrigin();
-  const hasUsersWords = !isDownloaded && (session.saver.isUnsaved || (await hasChangedSince(noteId)));
+  if (downloaded) session.collab.leaveOrigin();
+  const hasUsersWords = !downloaded && (session.saver.isUnsaved || (await hasChangedSince(noteId)));
   const before = session.collab.value;
-  await session.takeOverText(...named(before));
+  await session.takeOverText(...named(before), downloaded);
   // What the user wrote in the last minutes isn't in the note's history yet. A writer's own lines needn't be kept each time.
   if (hasUsersWords && countMissing(before, session.collab.value) > 0) {
     await service.keepOverwritten(noteId, before);
@@ -117,9 +117,9 @@ export async function joinDownloadedText(
   const session = await service.openForWriting(noteId);
   if (theirs && (await session.takeOverDocuments(isSame ? [theirs, own] : [theirs]))) return true;
   if (!theirs && (await session.takeOverBeginning(now))) return true;
-  // Nobody knows what somebody has seen who writes in another document: what is missing there stays here.
-  const base = theirs ? [] : parseStoredRichText(before.text);
-  await writeNoteText(noteId, parseStoredRichText(now.text), { base, isDownloaded: true });
+  // Where nobody can tell what somebody has seen who writes in another document, what is missing there stays here.
+  const base = theirs ? session.collab.findCommonText(now.text, theirs) : parseStoredRichText(before.text);
+  await writeNoteText(noteId, parseStoredRichText(now.text), { base, downloaded: now });
   return theirs !== undefined;
 }
 

@@ -256,6 +256,40 @@ test.each(['at the same moment', 'without a network'])(
   },
 );
 
+test('what two people write at once stands there once also after another program has saved the text without its document', async () => {
+  const { cloud } = device;
+  const stored = () => parseStoredRichText(String(cloud.sync.rows('note_components')[0]?.content_text));
+  const shows = (...lines: string[]) =>
+    soon(() => expect(windows.map(({ text }) => text)).toEqual([lines, lines]));
+  const [ann, other] = windows;
+  ann.type('1');
+  await soon(() => expect(stored().map(lettersOf)).toEqual(['Ann: 1', 'Bob: ']));
+  await shows('Ann: 1', 'Bob: ');
+  const text = stored();
+  (text[1]?.children[0] as { text: string }).text += 'elsewhere';
+  cloud.sync.write(ANN, 'note_components', 'c', { content_text: serializeStoredRichText(text) });
+  await shows('Ann: 1', 'Bob: elsewhere');
+
+  slowDownUploads();
+  const words: string[] = [];
+  for (let round = 0; round < 6; round++) {
+    for (const [who, window] of windows.entries()) {
+      words.push(`${'ab'[who]}${round}`);
+      window.type(` ${words.at(-1)}`);
+    }
+    if (round === 3)
+      other.editor.tf.delete({
+        at: { anchor: { path: [0, 0], offset: 0 }, focus: { path: [0, 0], offset: 2 } },
+      });
+    await sleep(600);
+  }
+  await soon(() => {
+    const [line = '', ...others] = ann.text;
+    expect([line.split(' ').sort(), others]).toEqual([['n:', '1', ...words].sort(), ['Bob: elsewhere']]);
+    expect(other.text).toEqual(ann.text);
+  });
+});
+
 test('what was written before a crash without a network joins what others wrote later', async () => {
   const [ann, other] = windows;
   device.cloud.disturb('/sync/upload-data', 'drop', 1000);
