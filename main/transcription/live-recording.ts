@@ -28,6 +28,7 @@ export function createRecordingNeeds(desktop: Desktop, liveAutomations: LiveAuto
       if (addedText) recordings.emit('ended', noteId);
     },
     onNoteLost: () => recordings.emit('noteLost', undefined),
+    onGaveWay: () => recordings.emit('gaveWay', undefined),
     cancelAutoSummary,
     isMeetingNotesAutoFillEnabled: (noteId) => getAutoFill().isAutoFillEnabled(noteId),
     onTranscriptSegmentSaved: (noteId, window) => getAutoFill().onTranscriptAdded(noteId, window),

@@ -9,6 +9,8 @@ export const recordings = new Emitter<{
   ended: string;
   /** The note of a recording had gone before its end, and there is a new one with it. */
   noteLost: undefined;
+  /** Another computer was recording the meeting already. */
+  gaveWay: undefined;
 }>();
 
 /** Once all that was said in a note is written down. Nobody has to wait for it. */

@@ -24,6 +24,7 @@ export const transcription: Room = {
     const { accounts, desktop } = core;
     firstParts.on('kept', (name) => void tellOfFiles(core, 'keptFirstPart', [name]));
     recordings.on('noteLost', () => void tell(core, 'recordingWithoutNote'));
+    recordings.on('gaveWay', () => void tell(core, 'recordedElsewhere'));
     configureTranscriptGapFill({
       selectedAccountId: () => accounts.selectedUserId,
       runSelected: (work) => accounts.runSelected(work),
@@ -76,7 +77,7 @@ const tellOfFiles = (core: Core, what: FilesNotice, names: readonly string[]) =>
 
 async function tell(
   { program, mainWindow }: Core,
-  what: FilesNotice | 'recordingWithoutNote',
+  what: FilesNotice | 'recordingWithoutNote' | 'recordedElsewhere',
   name = '',
 ): Promise<void> {
   const { troubleTexts } = await import('#resources/texts/trouble.ts');

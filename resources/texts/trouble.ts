@@ -39,6 +39,8 @@ const en = {
   keptFirstPart: 'The part of {{name}} that was imported before stays in your notes, too.',
   recordingWithoutNote:
     'The note you were recording into is no longer there. Your recording is in a new note of your own.',
+  recordedElsewhere:
+    'This meeting is already being recorded on another computer, so the recording here has stopped.',
   unsentKept:
     "What you wrote in a channel couldn't be sent there. You may no longer be a member. It's now in your personal notes.",
   fullDisk: {
@@ -101,6 +103,7 @@ export const troubleTexts: Readonly<Record<SupportedUiLanguage, TroubleTexts>> =
     interruptedNotes: '{{name}} 가져오기가 중단되었습니다. 같은 파일을 다시 가져오면 나머지만 추가됩니다.',
     keptFirstPart: '{{name}}에서 이전에 가져온 부분도 노트에 그대로 남아 있습니다.',
     recordingWithoutNote: '녹음하던 노트가 더 이상 없습니다. 녹음은 새 개인 노트에 있습니다.',
+    recordedElsewhere: '이 회의는 이미 다른 컴퓨터에서 녹음되고 있어 여기서는 녹음이 중지되었습니다.',
     unsentKept:
       '채널에 작성한 내용을 보내지 못했습니다. 더 이상 멤버가 아닐 수 있습니다. 내용은 이제 개인 노트에 있습니다.',
     fullDisk: {
@@ -162,6 +165,8 @@ export const troubleTexts: Readonly<Record<SupportedUiLanguage, TroubleTexts>> =
     keptFirstPart: 'Der schon importierte Teil von {{name}} bleibt auch in deinen Notizen.',
     recordingWithoutNote:
       'Die Notiz, in die du aufgenommen hast, gibt es nicht mehr. Deine Aufnahme ist in einer neuen eigenen Notiz.',
+    recordedElsewhere:
+      'Dieses Meeting wird schon auf einem anderen Computer aufgenommen. Die Aufnahme hier wurde beendet.',
     unsentKept:
       'Was du in einem Kanal geschrieben hast, konnte nicht dorthin gesendet werden. Vielleicht bist du kein Mitglied mehr. Es ist jetzt in deinen persönlichen Notizen.',
     fullDisk: {
@@ -223,6 +228,8 @@ export const troubleTexts: Readonly<Record<SupportedUiLanguage, TroubleTexts>> =
       'Se interrumpió la importación de {{name}}. Importa de nuevo los mismos archivos para tener el resto: nada se duplica.',
     keptFirstPart: 'La parte de {{name}} que ya se había importado también se queda en tus notas.',
     recordingWithoutNote: 'La nota en la que grababas ya no está. Tu grabación está en una nota nueva tuya.',
+    recordedElsewhere:
+      'Esta reunión ya se está grabando en otro ordenador. La grabación de aquí se ha detenido.',
     unsentKept:
       'Lo que escribiste en un canal no se pudo enviar. Puede que ya no seas miembro. Ahora está en tus notas personales.',
     fullDisk: {
@@ -286,6 +293,8 @@ export const troubleTexts: Readonly<Record<SupportedUiLanguage, TroubleTexts>> =
     keptFirstPart: 'La partie de {{name}} déjà importée reste aussi dans vos notes.',
     recordingWithoutNote:
       'La note dans laquelle vous enregistriez n’est plus là. Votre enregistrement est dans une nouvelle note à vous.',
+    recordedElsewhere:
+      'Cette réunion est déjà enregistrée sur un autre ordinateur. L’enregistrement ici s’est arrêté.',
     unsentKept:
       'Ce que vous avez écrit dans un canal n’a pas pu y être envoyé. Vous n’en êtes peut-être plus membre. C’est maintenant dans vos notes personnelles.',
     fullDisk: {
@@ -347,6 +356,8 @@ export const troubleTexts: Readonly<Record<SupportedUiLanguage, TroubleTexts>> =
     keptFirstPart: 'Anche la parte di {{name}} già importata resta nelle tue note.',
     recordingWithoutNote:
       'La nota in cui stavi registrando non c’è più. La tua registrazione è in una nuova nota personale.',
+    recordedElsewhere:
+      'Questa riunione è già in registrazione su un altro computer. La registrazione qui è terminata.',
     unsentKept:
       'Ciò che hai scritto in un canale non è stato inviato. Forse non ne fai più parte. Ora è nelle tue note personali.',
     fullDisk: {
@@ -406,6 +417,7 @@ export const troubleTexts: Readonly<Record<SupportedUiLanguage, TroubleTexts>> =
       '{{name}}の読み込みが中断されました。同じファイルをもう一度読み込むと、残りだけが追加されます。',
     keptFirstPart: '{{name}} のすでにインポートした部分も、ノートに残ります。',
     recordingWithoutNote: '録音していたノートはもうありません。録音は新しい個人ノートにあります。',
+    recordedElsewhere: 'この会議はすでに別のコンピューターで録音されているため、ここでの録音は停止しました。',
     unsentKept:
       'チャンネルに書いた内容を送信できませんでした。メンバーではなくなった可能性があります。内容は個人のノートにあります。',
     fullDisk: {
@@ -465,6 +477,7 @@ export const troubleTexts: Readonly<Record<SupportedUiLanguage, TroubleTexts>> =
     interruptedNotes: '{{name}} 的导入已中断。请重新导入相同的文件以补全其余内容，不会重复。',
     keptFirstPart: '{{name}} 之前已导入的部分也会保留在笔记中。',
     recordingWithoutNote: '你录音的笔记已不存在。录音在一篇新的个人笔记中。',
+    recordedElsewhere: '此会议已在另一台电脑上录音，因此这里的录音已停止。',
     unsentKept: '你在频道中写的内容无法发送。你可能已不再是成员。内容现在在你的个人笔记中。',
     fullDisk: {
       title: 'Orvo 需要更多空间',
@@ -521,6 +534,7 @@ export const troubleTexts: Readonly<Record<SupportedUiLanguage, TroubleTexts>> =
     interruptedNotes: '{{name}} 的匯入已中斷。請重新匯入相同的檔案以補齊其餘內容，不會重複。',
     keptFirstPart: '{{name}} 先前已匯入的部分也會保留在筆記中。',
     recordingWithoutNote: '你錄音的筆記已不存在。錄音在一則新的個人筆記中。',
+    recordedElsewhere: '此會議已在另一台電腦上錄音，因此這裡的錄音已停止。',
     unsentKept: '你在頻道中寫的內容無法傳送。你可能已不再是成員。內容現在在你的個人筆記中。',
     fullDisk: {
       title: 'Orvo 需要更多空間',

@@ -27,6 +27,8 @@ export interface RecordingNeeds {
   onRecordingEnded(noteId: string, recording: { isComplete: boolean; addedText: boolean }): void;
   /** The note had gone before, and the user has a new one with all that was recorded. */
   onNoteLost(): void;
+  /** It began by itself, and has ended because another computer was recording the meeting already. */
+  onGaveWay(): void;
   /** Writes down later what this recording could not. */
   fillTranscriptGapAtStop(gapId: string): void;
   /** The AI notetaker. */

@@ -395,7 +395,7 @@ test('of two computers that record a meeting by themselves the later one stops a
   bringRecording(now - 500, 432);
   await vi.waitFor(() => expect(run.recorder.isRecording).toBe(false), { timeout: 10_000 });
   expect(recordings()).toHaveLength(1);
-  expect(called('onRecordingEnded')).toEqual([]);
+  expect([called('onRecordingEnded'), called('onGaveWay')]).toEqual([[], [[]]]);
 
   await start();
   await sleep(2500);

@@ -245,7 +245,10 @@ export class SessionStop {
     if (session.hasLostNote) recorder.needs.onNoteLost();
     for (const gap of this.#gaps) recorder.needs.fillTranscriptGapAtStop(gap.id);
     // The meeting goes on, and so does its recording.
-    if (session.gaveWay) return;
+    if (session.gaveWay) {
+      recorder.needs.onGaveWay();
+      return;
+    }
     recorder.needs.onRecordingEnded(noteId, { isComplete, addedText });
     void this.#savingRest?.then((isSaved) => (isSaved ? this.#endLater() : undefined));
   }
