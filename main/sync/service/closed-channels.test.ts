@@ -2,6 +2,7 @@ import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { RecordingFileResult } from '#main/audio/encoding/live-encoder.ts';
+import { readNoteContentHistory } from '#main/notes/components/content-history.ts';
 import { LectureNotesRepository } from '#main/notes/library/lecture-notes-repository.ts';
 import { TeamspacesRepository } from '#main/notes/spaces/teamspaces-repository.ts';
 import { readTrashEntry } from '#main/notes/trash/note-trash-entries.ts';
@@ -254,3 +255,26 @@ test.each([
     expect(await readNotes()).toMatchObject({ 'Bob’s in team': ['recording: Ann speaks'] });
   },
 );
+
+test('what others wrote over just before she was taken out can be read back', async () => {
+  const { sync } = device.cloud;
+  const summary = { space_id: 'team', note_id: 'bobs', component_type: 'summary', title: '' };
+  sync.write(BOB, 'note_components', 'summary', { ...summary, content_text: text('By Bob') });
+  await device.service.claimLocalData();
+  await soon(async () => expect(await readNotes()).toMatchObject({ 'Bob’s in team': [{}, {}, {}] }));
+  const inCloud = () => sync.rows('note_components').find(({ id }) => id === 'summary')?.content_text;
+  const content_text = text('By Bob and Ann');
+  await device.run(() =>
+    new LectureNotesRepository().components.updateNoteComponent('summary', { content_text }),
+  );
+  await soon(() => expect(inCloud()).toBe(content_text));
+  await device.service.disconnect();
+  sync.write(BOB, 'note_components', 'summary', { content_text: text('By Bob alone') });
+  removeAnn();
+  await device.service.autoReconnect();
+  await soon(async () => {
+    const kept = await device.run(() => readNoteContentHistory('summary'));
+    expect(kept.map((version) => version.contentText)).toContain(content_text);
+  });
+  expect(await readNotes()).toEqual({});
+});

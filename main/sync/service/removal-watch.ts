@@ -1,8 +1,14 @@
 import { mkdirSync, readdirSync, rmSync } from 'node:fs';
 import path from 'node:path';
+import { activeRowSql } from '#main/database/access-filters.ts';
 import { copyDatabase } from '#main/database/copies/copies.ts';
 import { fileTime } from '#main/database/start/backups.ts';
 import type { DataStore } from '#main/database/store/data-store.ts';
+import { readAll, sql, valuesSql } from '#main/database/store/sql.ts';
+import {
+  type OverwrittenComponent,
+  recordDeletedNoteContent,
+} from '#main/notes/components/content-history.ts';
 import {
   captureRemovedNotes,
   captureStrandedComponents,
@@ -71,6 +77,7 @@ export class RemovalWatch {
     if (kept) options.onUnsentKept?.();
     const componentIds = idsOf('note_components');
     await captureStrandedComponents(store, this.#trashRoot, accountId, { noteIds, componentIds });
+    await keepTextsWrittenHere(store, componentIds);
   }
 
   get #trashRoot(): string {
@@ -123,6 +130,20 @@ export class RemovalWatch {
         .catch((error) => console.error('[DesktopSync] note trash capture failed:', error));
     });
   }
+}
+
+/**
+ * The cloud may have taken a text, and others may have written over it at once. This device would have joined both, but is out of
+ * the channel before it hears of that, and nobody else has those words.
+ */
+async function keepTextsWrittenHere(store: DataStore, componentIds: readonly string[]): Promise<void> {
+  const texts = await readAll<OverwrittenComponent>(
+    store,
+    sql`SELECT id, note_id, component_type, content_text FROM note_components
+      WHERE id IN ${valuesSql(componentIds)} AND channel_id IS NOT NULL AND ${activeRowSql()}
+        AND id IN (SELECT component_id FROM desktop_sync_own_texts)`,
+  );
+  for (const text of texts) await recordDeletedNoteContent(text);
 }
 
 /** The last moment at which the removed rows are still here. */
