@@ -168,6 +168,11 @@ export class MeetingNotesCollabSession {
     for (const oldest of [...this.#texts.keys()].slice(0, -TEXTS_KNOWN)) this.#texts.delete(oldest);
   }
 
+  /** One that the document has held lately, by its digest. */
+  findText(digest: string | undefined): RichTextValue | undefined {
+    return digest === undefined ? undefined : this.#texts.get(digest);
+  }
+
   /** The last text that this document and another one, which can't be joined, have both had. Empty when nobody can tell. */
   findCommonText(text: string | null, { texts = [] }: Pick<StoredDocument, 'texts'>): RichTextValue {
     const last = [...texts, digestOfText(text)].findLast((digest) => this.#texts.has(digest));

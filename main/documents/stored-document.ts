@@ -57,6 +57,12 @@ export function readDocumentOrigin(metadata: string | null): string | undefined 
   return isPlainObject(stored) && typeof stored.origin === 'string' ? stored.origin : undefined;
 }
 
+/** Tells for which text it was stored: who changes only the text has begun with that one. */
+export function readDocumentDigest(metadata: string | null): string | undefined {
+  const stored = parsePlainObject(metadata)?.document;
+  return isPlainObject(stored) && typeof stored.digest === 'string' ? stored.digest : undefined;
+}
+
 /** The metadata that a component gets together with this text. */
 export function withStoredDocument(
   { text, metadata }: StoredText,

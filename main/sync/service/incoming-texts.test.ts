@@ -265,10 +265,20 @@ test('what two people write at once stands there once also after another program
   ann.type('1');
   await soon(() => expect(stored().map(lettersOf)).toEqual(['Ann: 1', 'Bob: ']));
   await shows('Ann: 1', 'Bob: ');
-  const text = stored();
-  (text[1]?.children[0] as { text: string }).text += 'elsewhere';
-  cloud.sync.write(ANN, 'note_components', 'c', { content_text: serializeStoredRichText(text) });
-  await shows('Ann: 1', 'Bob: elsewhere');
+  const writeElsewhere = (letters: string) => {
+    const text = stored();
+    (text[1]?.children[0] as { text: string }).text += letters;
+    cloud.sync.write(ANN, 'note_components', 'c', { content_text: serializeStoredRichText(text) });
+  };
+  writeElsewhere('else');
+  await shows('Ann: 1', 'Bob: else');
+  await device.service.disconnect();
+  ann.type('2');
+  await ann.sent();
+  await sleep(600);
+  writeElsewhere('where');
+  await device.service.autoReconnect();
+  await shows('Ann: 12', 'Bob: elsewhere');
 
   slowDownUploads();
   const words: string[] = [];
@@ -285,7 +295,7 @@ test('what two people write at once stands there once also after another program
   }
   await soon(() => {
     const [line = '', ...others] = ann.text;
-    expect([line.split(' ').sort(), others]).toEqual([['n:', '1', ...words].sort(), ['Bob: elsewhere']]);
+    expect([line.split(' ').sort(), others]).toEqual([['n:', '12', ...words].sort(), ['Bob: elsewhere']]);
     expect(other.text).toEqual(ann.text);
   });
 });
