@@ -1,4 +1,5 @@
 import { useEditorRef, useFocused, usePluginOption, useSelected } from 'platejs/react';
+import { useRef } from 'react';
 import type { ElementViewProps } from '../views/element-view.ts';
 import { mediaMargins, NoteImage } from '../views/media-blocks.tsx';
 import { Caption } from './caption.tsx';
@@ -12,28 +13,29 @@ export function ImageElement({ element, attributes, children }: ElementViewProps
   const isSelected = useSelected();
   const isFocused = useFocused();
   const isDragged = usePluginOption(MediaPlugin, 'draggedId') === element.id;
+  const figure = useRef<HTMLElement>(null);
   return (
     <div {...attributes}>
-      <MediaToolbar element={element}>
-        <figure
-          className={`group/media relative my-2 w-fit max-w-full ${isDragged ? 'opacity-50' : ''}`}
-          contentEditable={false}
-          style={mediaMargins(element.align)}
-        >
-          <Resizable element={element}>
-            <NoteImage
-              className="data-selected:outline-2 data-selected:outline-ring data-selected:outline-offset-2"
-              data-selected={(isSelected && isFocused) || undefined}
-              draggable
-              element={element}
-              onDoubleClick={() => editor.setOption(MediaPlugin, 'previewId', String(element.id))}
-              onDragEnd={() => editor.setOption(MediaPlugin, 'draggedId', null)}
-              onDragStart={() => editor.setOption(MediaPlugin, 'draggedId', String(element.id))}
-            />
-          </Resizable>
-          <Caption element={element} />
-        </figure>
-      </MediaToolbar>
+      <figure
+        className={`group/media relative my-2 w-fit max-w-full ${isDragged ? 'opacity-50' : ''}`}
+        contentEditable={false}
+        ref={figure}
+        style={mediaMargins(element.align)}
+      >
+        <Resizable element={element}>
+          <NoteImage
+            className="data-selected:outline-2 data-selected:outline-ring data-selected:outline-offset-2"
+            data-selected={(isSelected && isFocused) || undefined}
+            draggable
+            element={element}
+            onDoubleClick={() => editor.setOption(MediaPlugin, 'previewId', String(element.id))}
+            onDragEnd={() => editor.setOption(MediaPlugin, 'draggedId', null)}
+            onDragStart={() => editor.setOption(MediaPlugin, 'draggedId', String(element.id))}
+          />
+        </Resizable>
+        <Caption element={element} />
+      </figure>
+      {isSelected && <MediaToolbar element={element} picture={figure} />}
       {children}
     </div>
   );

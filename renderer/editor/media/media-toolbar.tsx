@@ -1,14 +1,8 @@
 import { Link, Trash2 } from 'lucide-react';
 import { isUrl } from 'platejs';
-import {
-  useEditorReadOnly,
-  useEditorRef,
-  useEditorSelector,
-  usePluginOption,
-  useSelected,
-} from 'platejs/react';
+import { useEditorReadOnly, useEditorRef, useEditorSelector, usePluginOption } from 'platejs/react';
 import { Toolbar } from 'radix-ui';
-import { type KeyboardEvent, type ReactNode, useState } from 'react';
+import { type KeyboardEvent, type RefObject, useState } from 'react';
 import { buttonVariants } from '#renderer/kit/button.tsx';
 import { Popover, PopoverAnchor, PopoverContent } from '#renderer/kit/popover.tsx';
 import type { RichTextElement } from '#shared/rich-text/value.ts';
@@ -18,32 +12,34 @@ import { MediaPlugin } from './media-plugin.ts';
 
 const BUTTON_CLASSES = buttonVariants({ variant: 'ghost', size: 'sm', className: 'h-7 px-2' });
 
-/** Over the picture that has the caret. */
-export function MediaToolbar({ element, children }: { element: RichTextElement; children: ReactNode }) {
+interface MediaToolbarProps {
+  element: RichTextElement;
+  picture: RefObject<HTMLElement | null>;
+}
+
+/** Over the picture that has the caret; others need none, and a note may have thousands. */
+export function MediaToolbar({ element, picture }: MediaToolbarProps) {
   const editor = useEditorRef();
   const isReadOnly = useEditorReadOnly();
-  const isSelected = useSelected();
   const isCollapsed = useEditorSelector((current) => current.api.isCollapsed(), []);
   const isPreviewed = usePluginOption(MediaPlugin, 'previewId') !== null;
-  const isOpen = !isReadOnly && isSelected && isCollapsed && !isPreviewed;
+  if (isReadOnly || !isCollapsed || isPreviewed) return null;
   const remove = () => {
     const path = editor.api.findPath(element as never);
     if (path) editor.tf.removeNodes({ at: path });
     editor.tf.focus();
   };
   return (
-    <Popover modal={false} open={isOpen}>
-      <PopoverAnchor asChild>{children}</PopoverAnchor>
-      {isOpen && (
-        <PopoverContent
-          className="z-40 w-auto p-1 print:hidden"
-          contentEditable={false}
-          onOpenAutoFocus={(event) => event.preventDefault()}
-          side="top"
-        >
-          <MediaActions element={element} remove={remove} />
-        </PopoverContent>
-      )}
+    <Popover modal={false} open>
+      <PopoverAnchor virtualRef={picture as RefObject<HTMLElement>} />
+      <PopoverContent
+        className="z-40 w-auto p-1 print:hidden"
+        contentEditable={false}
+        onOpenAutoFocus={(event) => event.preventDefault()}
+        side="top"
+      >
+        <MediaActions element={element} remove={remove} />
+      </PopoverContent>
     </Popover>
   );
 }

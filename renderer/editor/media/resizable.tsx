@@ -1,5 +1,5 @@
 import { useEditorReadOnly, useEditorRef } from 'platejs/react';
-import { type PointerEvent, type ReactNode, useRef, useState } from 'react';
+import { type PointerEvent, type ReactNode, type RefObject, useRef, useState } from 'react';
 import type { RichTextElement } from '#shared/rich-text/value.ts';
 
 const MINIMUM_WIDTH = 92;
@@ -47,13 +47,39 @@ interface ResizableProps {
 
 /** Gives its content the width that the element keeps, and lets the user change it. */
 export function Resizable({ element, children }: ResizableProps) {
-  const editor = useEditorRef();
-  const isReadOnly = useEditorReadOnly();
   const box = useRef<HTMLDivElement>(null);
-  const widthAtStart = useRef<number>(undefined);
   const [draggedWidth, setDraggedWidth] = useState<number>();
+  // Nobody sees the handles before, and a note may have thousands of pictures.
+  const [wasPointedAt, setWasPointedAt] = useState(false);
   const stored =
     typeof element.width === 'number' || typeof element.width === 'string' ? element.width : undefined;
+  return (
+    <div
+      className="relative max-w-full"
+      onPointerEnter={() => setWasPointedAt(true)}
+      ref={box}
+      style={{ width: draggedWidth ?? stored }}
+    >
+      {children}
+      {wasPointedAt && (
+        <ResizeHandles box={box} element={element} setWidth={setDraggedWidth} width={draggedWidth} />
+      )}
+    </div>
+  );
+}
+
+interface ResizeHandlesProps {
+  element: RichTextElement;
+  box: RefObject<HTMLDivElement | null>;
+  /** While it is being changed. */
+  width: number | undefined;
+  setWidth(width: number | undefined): void;
+}
+
+function ResizeHandles({ element, box, width, setWidth }: ResizeHandlesProps) {
+  const editor = useEditorRef();
+  const isReadOnly = useEditorReadOnly();
+  const widthAtStart = useRef<number>(undefined);
   // A centred picture grows on both sides.
   const growth = !element.align || element.align === 'center' ? 2 : 1;
 
@@ -61,20 +87,20 @@ export function Resizable({ element, children }: ResizableProps) {
     widthAtStart.current ??= box.current?.offsetWidth ?? 0;
     const fullWidth =
       box.current?.closest('[data-slate-node="element"]')?.clientWidth ?? Number.POSITIVE_INFINITY;
-    const width = Math.round(widthAtStart.current + distance * growth);
-    setDraggedWidth(Math.min(Math.max(width, MINIMUM_WIDTH), fullWidth));
+    const wished = Math.round(widthAtStart.current + distance * growth);
+    setWidth(Math.min(Math.max(wished, MINIMUM_WIDTH), fullWidth));
   };
   const onDragEnd = () => {
     widthAtStart.current = undefined;
     const path = editor.api.findPath(element as never);
-    if (path && draggedWidth !== undefined) editor.tf.setNodes({ width: draggedWidth }, { at: path });
-    setDraggedWidth(undefined);
+    if (path && width !== undefined) editor.tf.setNodes({ width }, { at: path });
+    setWidth(undefined);
   };
+  if (isReadOnly) return null;
   return (
-    <div className="relative max-w-full" ref={box} style={{ width: draggedWidth ?? stored }}>
-      {!isReadOnly && <ResizeHandle onDrag={onDrag} onDragEnd={onDragEnd} side="left" />}
-      {children}
-      {!isReadOnly && <ResizeHandle onDrag={onDrag} onDragEnd={onDragEnd} side="right" />}
-    </div>
+    <>
+      <ResizeHandle onDrag={onDrag} onDragEnd={onDragEnd} side="left" />
+      <ResizeHandle onDrag={onDrag} onDragEnd={onDragEnd} side="right" />
+    </>
   );
 }

@@ -10,7 +10,7 @@ import { ArrowDown, ArrowLeft, ArrowRight, ArrowUp, type LucideIcon, Trash2, X }
 import type { SlateEditor } from 'platejs';
 import { useEditorReadOnly, useEditorRef, useEditorSelector, useSelected } from 'platejs/react';
 import { Toolbar } from 'radix-ui';
-import { type ReactNode, type RefObject, useEffect, useRef, useState } from 'react';
+import { type RefObject, useEffect, useRef, useState } from 'react';
 import { Popover, PopoverAnchor, PopoverContent } from '#renderer/kit/popover.tsx';
 import { scrollerAround } from '../note-editor-registry.ts';
 import { toolbarKeys } from '../toolbar/reach-toolbar.ts';
@@ -20,13 +20,16 @@ import { tableBorders } from '../views/table-view.tsx';
 
 /** All cells look alike here, whatever sizes and colours are stored with them. */
 export function GfmTableElement({ element, attributes, children }: ElementViewProps) {
+  const frame = useRef<HTMLDivElement>(null);
+  const isSelected = useSelected();
   return (
     <div {...attributes} className="overflow-x-auto py-5">
-      <GfmTableFloatingToolbar element={element}>
+      <div ref={frame}>
         <table className={`w-full table-auto ${tableBorders(element)}`}>
           <tbody>{children}</tbody>
         </table>
-      </GfmTableFloatingToolbar>
+      </div>
+      {isSelected && <TableToolbar element={element} table={frame} />}
     </div>
   );
 }
@@ -81,50 +84,41 @@ const COLUMN_ACTIONS: TableAction[] = [
 
 interface TableToolbarProps {
   element: ElementViewProps['element'];
-  children: ReactNode;
+  table: RefObject<HTMLElement | null>;
 }
 
-export function GfmTableFloatingToolbar({ element, children }: TableToolbarProps) {
-  const isReadOnly = useEditorReadOnly();
-  if (isReadOnly) return children;
-  return <EditableTable element={element}>{children}</EditableTable>;
-}
-
-function EditableTable({ element, children }: TableToolbarProps) {
+/** Below the table that has the caret; others need none, and a note may have a thousand. */
+function TableToolbar({ element, table }: TableToolbarProps) {
   const editor = useEditorRef();
-  const anchor = useRef<HTMLDivElement>(null);
-  const isSelected = useSelected();
+  const isReadOnly = useEditorReadOnly();
   const isCollapsed = useEditorSelector((current) => current.api.isCollapsed(), []);
-  const isOpen = useIsInView(anchor) && isSelected && isCollapsed;
+  const isInView = useIsInView(table);
+  if (isReadOnly || !isCollapsed || !isInView) return null;
   const deleteTable = () => {
     const path = editor.api.findPath(element as never);
     if (path) editor.tf.removeNodes({ at: path });
     editor.tf.focus();
   };
   return (
-    <Popover modal={false} open={isOpen}>
-      <PopoverAnchor asChild>
-        <div ref={anchor}>{children}</div>
-      </PopoverAnchor>
-      {isOpen && (
-        <PopoverContent
-          className="z-40 w-auto p-1 print:hidden"
-          collisionPadding={{ bottom: coveredBelow(anchor.current) }}
-          contentEditable={false}
-          onOpenAutoFocus={(event) => event.preventDefault()}
-          side="bottom"
-        >
-          <Toolbar.Root {...toolbarKeys(editor)} aria-label="Table" className="flex items-center">
-            <ToolbarGroup>{ROW_ACTIONS.map((action) => actionButton(editor, action))}</ToolbarGroup>
-            <ToolbarGroup>{COLUMN_ACTIONS.map((action) => actionButton(editor, action))}</ToolbarGroup>
-            <ToolbarGroup>
-              <ToolbarButton aria-label="Delete table" onClick={deleteTable} tooltip="Delete table">
-                <Trash2 aria-hidden />
-              </ToolbarButton>
-            </ToolbarGroup>
-          </Toolbar.Root>
-        </PopoverContent>
-      )}
+    <Popover modal={false} open>
+      <PopoverAnchor virtualRef={table as RefObject<HTMLElement>} />
+      <PopoverContent
+        className="z-40 w-auto p-1 print:hidden"
+        collisionPadding={{ bottom: coveredBelow(table.current) }}
+        contentEditable={false}
+        onOpenAutoFocus={(event) => event.preventDefault()}
+        side="bottom"
+      >
+        <Toolbar.Root {...toolbarKeys(editor)} aria-label="Table" className="flex items-center">
+          <ToolbarGroup>{ROW_ACTIONS.map((action) => actionButton(editor, action))}</ToolbarGroup>
+          <ToolbarGroup>{COLUMN_ACTIONS.map((action) => actionButton(editor, action))}</ToolbarGroup>
+          <ToolbarGroup>
+            <ToolbarButton aria-label="Delete table" onClick={deleteTable} tooltip="Delete table">
+              <Trash2 aria-hidden />
+            </ToolbarButton>
+          </ToolbarGroup>
+        </Toolbar.Root>
+      </PopoverContent>
     </Popover>
   );
 }
