@@ -17,3 +17,6 @@ export const CHUNKS_MEASURED_AT_ONCE = 3;
 
 /** More than a window shows. */
 export const FIRST_BLOCKS = 60;
+
+/** Blocks that are no lines: 1,800 pictures held a window up for more than a second, on a slow computer for twelve. */
+export const VIEWS_DRAWN_AT_ONCE = 500;

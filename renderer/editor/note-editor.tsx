@@ -1,6 +1,15 @@
 import { yTextToSlateElement } from '@slate-yjs/core';
 import { createPlateEditor, Plate, type PlateEditor, useEditorSelector } from 'platejs/react';
-import { type Ref, useEffect, useImperativeHandle, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import {
+  type Ref,
+  startTransition,
+  useEffect,
+  useImperativeHandle,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react';
 import { XmlText } from 'yjs';
 import { registerPendingEdit } from '#renderer/documents/pending-saves.ts';
 import { TextBoundary } from '#renderer/kit/text-boundary.tsx';
@@ -10,12 +19,15 @@ import { SHARED_ROOT } from '#shared/rich-text/shared-document.ts';
 import {
   createEmptyRichTextValue,
   isEmptyRichTextValue,
+  isLineOfText,
+  isRichTextElement,
+  type RichTextNode,
   type RichTextValue,
 } from '#shared/rich-text/value.ts';
 import { createCollabBinding, createCollabPlugins, type NoteCollabConfig } from './collab-binding.ts';
 import { acquireCollabDocLifecycle, releaseCollabDocLifecycle } from './collab-lifecycle.ts';
 import { endComposition, keepComposed } from './composition.ts';
-import { BLOCKS_PER_CHUNK, FIRST_BLOCKS } from './constants.ts';
+import { BLOCKS_PER_CHUNK, FIRST_BLOCKS, VIEWS_DRAWN_AT_ONCE } from './constants.ts';
 import { GfmEditorKit } from './editable-kit.tsx';
 import { EditorErrorBoundary } from './editor-error-boundary.tsx';
 import { MarkdownJoiner } from './markdown-joiner.ts';
@@ -214,6 +226,14 @@ interface SharedText {
   error?: unknown;
 }
 
+/** Pictures, cells, formulas and the like take a multiple of a line's time. */
+const countViews = (nodes: readonly RichTextNode[]): number =>
+  nodes.reduce(
+    (sum, node) =>
+      isRichTextElement(node) ? sum + (isLineOfText(node) ? 0 : 1) + countViews(node.children) : sum,
+    0,
+  );
+
 function useCollaboration(
   editor: PlateEditor,
   editorId: string,
@@ -231,7 +251,11 @@ function useCollaboration(
         const text = editor.children as RichTextValue;
         const isLong = text.length > FIRST_BLOCKS;
         setShared({ editor, isThere: !isLong, text });
-        if (isLong) stop = onceDrawn(() => setShared({ editor, isThere: true, text }));
+        if (!isLong) return;
+        const show = () => setShared({ editor, isThere: true, text });
+        // What takes seconds to draw is drawn piece by piece: the window goes on meanwhile.
+        const isSlow = countViews(text) > VIEWS_DRAWN_AT_ONCE;
+        stop = onceDrawn(isSlow ? () => startTransition(show) : show);
       },
       (error: unknown) => {
         if (!isLeft) setShared({ editor, isThere: false, text: [], error });
@@ -243,6 +267,10 @@ function useCollaboration(
       releaseCollabDocLifecycle(editor, lifecycle);
     };
   }, [editor, editorId, collab]);
+  useEffect(() => {
+    // Others have written while it was drawn.
+    if (shared?.isThere && shared.text !== shared.editor.children) shared.editor.api.onChange();
+  }, [shared]);
   if (shared?.editor !== editor) return {};
   if (shared.error) throw shared.error;
   return shared;
