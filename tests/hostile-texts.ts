@@ -33,6 +33,8 @@ export const HOSTILE_TEXTS: Readonly<Record<string, string>> = {
   'a cell over a billion others': `[${table([[cell('"colSpan":1e9,"attributes":{"colspan":"1000000000","rowspan":"1e9"},')]])}]`,
   'a wide row over short ones': `[${table([times(1000, () => cell()), ...times(1000, () => cell()).map((one) => [one])])}]`,
   'contents in hundreds of places': `[${[...times(900, () => block('h1', leaf())), ...times(600, () => block('toc', leaf('')))].join()}]`,
+  'nothing but pictures': `[${block('p', leaf())},${times(1800, () => block('img', leaf(''), '"url":"x",')).join()}]`,
+  'nothing but tables': `[${times(1000, () => table([[cell()]])).join()}]`,
   'two words in a chip in a cell': `[${table([[block('td', block('p', `${block('mention', `${leaf('a')},${leaf('b')}`)},${leaf()}`))]])}]`,
   'a table without rows': `[${block('table', leaf())},${block('table', '')}]`,
   'a row without cells': `[${table([[leaf()], []])}]`,

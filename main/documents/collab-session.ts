@@ -100,7 +100,7 @@ export class MeetingNotesCollabSession {
     if (stored) applyUpdate(this.doc, stored.update, MAIN_SYSTEM_ORIGIN);
     this.#origin = stored?.origin ?? writeInitialText(this.doc, noteId, initialValue);
     this.#earlierTexts = stored?.texts;
-    const shared = { localOrigin: MAIN_EDITOR_ORIGIN, tidiesForOthers: true };
+    const shared = { localOrigin: MAIN_EDITOR_ORIGIN, tidy: tidyRichText };
     this.editor = createHeadlessEditor([createSharedDocumentPlugin(this.sharedRoot, shared)]);
     YjsEditor.connect(this.#shared);
     this.tools = new DocumentTools(this.editor);

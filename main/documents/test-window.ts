@@ -48,7 +48,7 @@ export class TestWindow implements Sender {
   constructor(noteId: string) {
     this.noteId = noteId;
     const root = this.doc.get(SHARED_ROOT, XmlText);
-    const shared = { localOrigin: this, tidiesForOthers: false };
+    const shared = { localOrigin: this };
     this.editor = createHeadlessEditor([createSharedDocumentPlugin(root, shared)]);
     TestWindow.open.add(this);
     connectPages({ all: () => TestWindow.open, main: () => [...TestWindow.open][0] ?? null });

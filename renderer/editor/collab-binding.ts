@@ -93,7 +93,7 @@ function continuesText(operation: Operation, last: Operation): boolean {
 export function createCollabPlugins(config: NoteCollabConfig) {
   const root = config.doc.get(SHARED_ROOT, XmlText);
   return [
-    createSharedDocumentPlugin(root, { localOrigin: config.localOrigin, tidiesForOthers: false }),
+    createSharedDocumentPlugin(root, { localOrigin: config.localOrigin }),
     createSharedUndoPlugin(config),
   ];
 }

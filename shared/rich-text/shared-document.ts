@@ -21,6 +21,7 @@ import {
   type RichTextElement,
   type RichTextNode,
   type RichTextValue,
+  serializeRichTextContentIdentity,
 } from './value.ts';
 
 /** The name of the shared text inside a note's document: the core and every window use the same. */
@@ -29,10 +30,10 @@ export const SHARED_ROOT = 'content';
 interface SharedDocumentOptions {
   localOrigin: unknown;
   /**
-   * Whether this editor puts in order what others wrote, such as a line that stands outside any paragraph. One alone may
-   * do it: two would each put the same text into a paragraph, and it would stand there twice.
+   * Puts in order what others wrote, such as a line that stands outside any paragraph. One editor alone may have it: two
+   * would each put the same text into a paragraph, and it would stand there twice.
    */
-  tidiesForOthers: boolean;
+  tidy?: (text: RichTextValue) => RichTextValue;
 }
 
 /**
@@ -41,7 +42,7 @@ interface SharedDocumentOptions {
  * all, else each editor would make up ids of its own for the same block.
  */
 export function createSharedDocumentPlugin(root: XmlText, options: SharedDocumentOptions) {
-  const { localOrigin, tidiesForOthers } = options;
+  const { localOrigin, tidy } = options;
   return createSlatePlugin({
     key: 'sharedDocument',
     // Plugins that come first are called last; only the editor's own root comes before.
@@ -56,7 +57,7 @@ export function createSharedDocumentPlugin(root: XmlText, options: SharedDocumen
       const { applyRemoteEvents, connect, normalizeNode: keepReadable } = shared;
       shared.applyRemoteEvents = (events, origin) => {
         const { normalizeNode } = shared;
-        if (!tidiesForOthers) shared.normalizeNode = keepReadable;
+        if (!tidy) shared.normalizeNode = keepReadable;
         const caret = readCaret(shared);
         try {
           YjsEditor.flushLocalChanges(shared);
@@ -67,7 +68,8 @@ export function createSharedDocumentPlugin(root: XmlText, options: SharedDocumen
             );
           } else if (isLarge(events)) {
             showDocument(editor as unknown as SlateEditor, root);
-            if (tidiesForOthers) editor.tf.normalize({ force: true });
+            shared.normalizeNode = keepReadable;
+            if (tidy) tidyBlocks(editor as unknown as SlateEditor, tidy);
           } else {
             const lines = events.filter(mayMixMarks).map(({ target }) => target);
             editor.tf.withoutNormalizing(() => {
@@ -181,6 +183,24 @@ function withTextAroundInlines(nodes: readonly RichTextNode[]): RichTextNode[] {
     const endsHere = next === undefined || isRichTextElement(next);
     return [...(isFirst ? [{ text: '' }] : []), element, ...(endsHere ? [{ text: '' }] : [])];
   });
+}
+
+/**
+ * Each block by itself: an editor that has to put a thousand tables in order at once goes through all that is left to do at
+ * each step, and takes many seconds.
+ */
+function tidyBlocks(editor: SlateEditor, tidy: (text: RichTextValue) => RichTextValue): void {
+  for (const [index, node] of [...editor.children.entries()].reverse()) {
+    const block = node as unknown as RichTextElement;
+    const tidied = tidy([block]);
+    const isSame = tidied.length === 1 && tidied[0] === block;
+    if (isSame || serializeRichTextContentIdentity(tidied) === serializeRichTextContentIdentity([block]))
+      continue;
+    editor.tf.withoutNormalizing(() => {
+      editor.tf.removeNodes({ at: [index] });
+      editor.tf.insertNodes(tidied as never, { at: [index] });
+    });
+  }
 }
 
 /** Followed step by step, each looks at all that is there: taking back a paste of 3,000 lines lasted a minute. */

@@ -70,12 +70,18 @@ function readingModelHtml(plugin: AnySlatePlugin): AnySlatePlugin {
   return plugin;
 }
 
+/** Nobody selects cells here. To find the place of each, a text of a thousand tables is looked through a thousand times. */
+const withoutCellPlaces = (plugin: AnySlatePlugin): AnySlatePlugin =>
+  plugin.key === 'table'
+    ? plugin.extendSelectors(() => ({ cellIndices: () => ({ col: 0, row: 0 }) }))
+    : plugin;
+
 /** The plugins of the editors in which the core itself works on notes. */
 export const EditorAiBaseKit: AnySlatePlugin[] = [
   NodeIdPlugin,
   // Nobody undoes anything here.
   HistoryPlugin.configure({ enabled: false }),
-  ...(BaseEditorKit as AnySlatePlugin[]).map(readingModelHtml),
+  ...(BaseEditorKit as AnySlatePlugin[]).map(readingModelHtml).map(withoutCellPlaces),
 ];
 
 /** An editor that nobody sees. It changes nothing about the text that it is given. */
