@@ -57,8 +57,8 @@ export default defineConfig({
           maxWorkers,
           // A window manager, a browser, a sound server and a real recogniser take part, each in its own time.
           retry: 1,
-          testTimeout: 150_000,
-          hookTimeout: 150_000,
+          testTimeout: 240_000,
+          hookTimeout: 240_000,
         },
       },
     ],

@@ -404,7 +404,6 @@ function describeException({ exception, text }: Protocol.Runtime.ExceptionDetail
 }
 
 async function withTimeout<T>(answer: Promise<T>, timeoutMs: number): Promise<T> {
-  const started = performance.now();
   const late = new Error(`The page didn't answer within ${timeoutMs} ms`);
   let timer: NodeJS.Timeout | undefined;
   const isLate = new Promise<never>((_, reject) => {
@@ -413,8 +412,8 @@ async function withTimeout<T>(answer: Promise<T>, timeoutMs: number): Promise<T>
   try {
     return await Promise.race([answer, isLate]);
   } catch (error) {
-    // A script that the browser ended fails with "Internal error", which a busy core may hear before its own timer.
-    throw performance.now() - started < timeoutMs ? error : late;
+    // So fails a script that the browser has ended, which a busy core may hear before its own timer.
+    throw String(error).includes('Internal error') ? late : error;
   } finally {
     clearTimeout(timer);
   }
