@@ -1,3 +1,4 @@
+import { NodeIdPlugin } from 'platejs';
 import { expect, test } from 'vitest';
 import { lettersOf, type RichTextValue } from '#shared/rich-text/value.ts';
 import { MeetingNotesCollabSession } from './collab-session.ts';
@@ -41,6 +42,18 @@ test('a long line gets links at both ends in a few steps, not in one for each le
   ]);
   expect(session.editor.api.string([0])).toBe(`x${words}y`);
   expect(session.editor.operations.length).toBeLessThan(20);
+});
+
+test('the text isn’t looked through once more for the id of each line that comes into it', async () => {
+  const session = await open('a');
+  let looks = 0;
+  session.editor.setOptions(NodeIdPlugin, { onDuplicateIdScan: () => looks++ });
+  const lines = Array.from({ length: 300 }, (_, at) => ({ ...text('b')[0], id: `line-${at}` }) as never);
+  session.setContent(lines);
+  session.append(lines, []);
+  const ids = session.value.map(({ id }) => id);
+  expect([ids[299], new Set(ids).size]).toEqual(['line-299', 600]);
+  expect(looks).toBeLessThan(5);
 });
 
 test.each([

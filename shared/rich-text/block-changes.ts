@@ -1,4 +1,4 @@
-import type { SlateEditor } from 'platejs';
+import { NodeIdPlugin, type SlateEditor } from 'platejs';
 import { alignLists } from './align-lists.ts';
 import {
   isBlockElement,
@@ -37,7 +37,42 @@ export function replaceBlock(editor: SlateEditor, path: Path, nodes: RichTextVal
 }
 
 export function insertBlocks(editor: SlateEditor, path: Path, nodes: readonly RichTextNode[]): void {
-  editor.tf.insertNodes(structuredClone(nodes) as never, { at: path });
+  const own = structuredClone(nodes) as RichTextNode[];
+  const insert = () => editor.tf.insertNodes(own as never, { at: path });
+  const { allow, filter, idCreator } = editor.getOptions(NodeIdPlugin);
+  const givesIds = idCreator && filter?.([own[0] as never, path]) !== false;
+  if (own.length < MANY_BLOCKS || !givesIds) {
+    insert();
+    return;
+  }
+  giveFreeIds(own, idsIn(editor.children as unknown as RichTextValue), idCreator);
+  editor.setOptions(NodeIdPlugin, { allow: ['nothing'] });
+  try {
+    insert();
+  } finally {
+    editor.setOptions(NodeIdPlugin, { allow });
+  }
+}
+
+/** For each block that comes the editor looks through the whole text for its id: 2,500 lines took it three seconds. */
+const MANY_BLOCKS = 100;
+
+function idsIn(nodes: readonly RichTextNode[], ids = new Set<unknown>()): Set<unknown> {
+  for (const node of nodes) {
+    if (!isRichTextElement(node)) continue;
+    ids.add(node.id);
+    idsIn(node.children, ids);
+  }
+  return ids;
+}
+
+function giveFreeIds(nodes: readonly RichTextNode[], taken: Set<unknown>, createId: () => string): void {
+  for (const node of nodes) {
+    if (!isBlockElement(node)) continue;
+    if (node.id === undefined || taken.has(node.id)) node.id = createId();
+    taken.add(node.id);
+    giveFreeIds(node.children, taken, createId);
+  }
 }
 
 function changeBlocks(
