@@ -1,4 +1,4 @@
-import { rm } from 'node:fs/promises';
+import { rm, stat } from 'node:fs/promises';
 import type { RecordingAudioCutResult } from '#bridge/contract/recording.ts';
 import { safeBroadcast } from '#bridge/server/events.ts';
 import { acquireNoteWork } from '#main/database/note-work.ts';
@@ -93,6 +93,7 @@ async function cut(
       : failureAnswer('Failed to delete recording component');
   }
 
+  const { size } = await stat(filePath);
   const target = newRecordingPath(noteId);
   return whileUnrecorded(target, async () => {
     try {
@@ -105,7 +106,7 @@ async function cut(
     const updated = await components.updateNoteComponentFile(componentId, target, async (transaction) => {
       await shiftTranscriptGapsForRemovedAudio(noteId, range);
       await moveVideosForRemovedAudio(noteId, range);
-      await moveSessionsForRemovedAudio(componentId, range);
+      await moveSessionsForRemovedAudio(componentId, range, size);
       await removeLine(transaction);
     });
     if (updated) {

@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs';
-import { copyFile, rm } from 'node:fs/promises';
+import { copyFile, rm, stat } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { safeBroadcast } from '#bridge/server/events.ts';
 import { activeContentRowSql } from '#main/database/access-filters.ts';
@@ -19,7 +19,13 @@ import { hasCode } from '#shared/coded-error.ts';
 import type { NoteComponentRow } from '#shared/notes/note-component.ts';
 import type { TranscriptEntry } from '#shared/transcript/entry.ts';
 import { moveVideosOfSessions } from '../videos/meeting-videos.ts';
-import { hasSessions, type RecordedSession, readSessions, withSessions } from './recorded-sessions.ts';
+import {
+  hasSessions,
+  type RecordedSession,
+  readSessions,
+  withSessions,
+  withSourceBytes,
+} from './recorded-sessions.ts';
 import { hasGrownElsewhere, readRecordingDurationMs } from './recording-file.ts';
 import { appendMp3Frames, convertToMp3, detectRecordingContainer } from './recording-format.ts';
 import { newRecordingPath } from './recording-names.ts';
@@ -132,7 +138,11 @@ async function join(
       const movedMs = await writeJoined(earlier, later, first.startMs, target);
       await syncToDisk(target);
       const moved = later.sessions.map((session) => ({ ...session, startMs: session.startMs + movedMs }));
-      const metadata = withSessions(earlier.component.metadata, [...earlier.sessions, ...moved]);
+      const { size } = await stat(earlier.filePath);
+      const metadata = withSourceBytes(
+        withSessions(earlier.component.metadata, [...earlier.sessions, ...moved]),
+        size,
+      );
       const others = recordings.filter((one) => one !== later).flatMap(({ sessions }) => sessions);
       const updated = await components.updateNoteComponentFile(
         earlier.component.id,

@@ -37,6 +37,13 @@ export function withSessions(metadata: string | null, sessions: readonly Recorde
   return JSON.stringify({ ...parsePlainObject(metadata), sessions });
 }
 
+/**
+ * A recording that was cut or joined names how many bytes the one had that it was made of. Whoever has a longer one of that has
+ * recorded on without being heard.
+ */
+export const withSourceBytes = (metadata: string | null, sourceBytes: number): string =>
+  JSON.stringify({ ...parsePlainObject(metadata), sourceBytes });
+
 /** Never fails: the recording itself goes on. */
 export async function rememberSession(
   componentId: string,
@@ -59,13 +66,18 @@ export async function rememberSession(
 export async function moveSessionsForRemovedAudio(
   componentId: string,
   { startMs, endMs }: { readonly startMs: number; readonly endMs: number },
+  sourceBytes: number,
 ): Promise<void> {
   const components = new NoteComponentsRepository();
   const component = await components.getNoteComponentById(componentId);
-  if (!component || !hasSessions(component)) return;
-  const moved = readSessions(component).map((session) => ({
-    ...session,
-    startMs: timeAfterRemovedAudio(session.startMs, startMs, endMs),
-  }));
-  await components.updateNoteComponent(componentId, { metadata: withSessions(component.metadata, moved) });
+  if (!component) return;
+  let metadata = withSourceBytes(component.metadata, sourceBytes);
+  if (hasSessions(component)) {
+    const moved = readSessions(component).map((session) => ({
+      ...session,
+      startMs: timeAfterRemovedAudio(session.startMs, startMs, endMs),
+    }));
+    metadata = withSessions(metadata, moved);
+  }
+  await components.updateNoteComponent(componentId, { metadata });
 }

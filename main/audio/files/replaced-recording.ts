@@ -32,16 +32,16 @@ export async function keepSoundOfReplaced(noteId: string, replaced: string, newe
 }
 
 /**
- * Somebody has cut a recording, or joined it with another, while this device went on in the file that it was made of. What the
- * cloud never had of that becomes a recording of its own, too, without the sound before it: that may have been cut for a reason.
+ * Somebody has cut a recording, or joined it with another, while this device went on in the file that it was made of. What
+ * they hadn't heard of that becomes a recording of its own, too, without the sound before it: that may have been cut for a reason.
  * The file stays.
  */
-export const keepUnsentSound = (noteId: string, filePath: string, sentBytes: number): Promise<boolean> =>
-  keepSoundFrom(sentBytes, noteId, filePath, async (source, target) => {
+export const keepUnsentSound = (noteId: string, filePath: string, heardBytes: number): Promise<boolean> =>
+  keepSoundFrom(heardBytes, noteId, filePath, async (source, target) => {
     try {
       const file = await open(target, 'wx');
       await writeSilentFrames(file, MP3_FRAME_SAMPLES).finally(() => file.close());
-      await appendMp3Frames(target, source, mp3DurationMs(sentBytes));
+      await appendMp3Frames(target, source, mp3DurationMs(heardBytes));
       await syncToDisk(target);
     } catch (error) {
       await rm(target, { force: true });

@@ -161,19 +161,34 @@ test('what two record on in one recording without knowing of each other is all h
   await other.service.close();
 });
 
-test('what is recorded on in a recording that somebody else cuts meanwhile is heard after the cut one', async () => {
-  await record(device.run, 'Both', 3, Date.now() - 3 * HOUR);
-  await soon(() => hasSound(runAsBob, 3));
-  await device.service.disconnect();
-  await record(device.run, 'Ann', 2, Date.now() - HOUR);
-  expect(await runAsBob(() => deleteRecordingAudioRange('n', 0, 900))).toMatchObject({ success: true });
-  await soon(() => hasSound(runAsBob, 2));
-  await soon(() =>
-    expect(device.cloud.sync.rows('file_refs').map(({ deleted_at }) => Boolean(deleted_at))).toEqual([
-      true,
-      false,
-    ]),
-  );
-  await device.service.autoReconnect();
-  for (const run of [device.run, runAsBob]) await soon(() => hasSound(run, 4));
-});
+test.each(['is offline', 'has sent it'])(
+  'what is recorded on in a recording that somebody else cuts meanwhile is heard after the cut one (who recorded %s)',
+  async (who) => {
+    const isSent = who === 'has sent it';
+    await record(device.run, 'Both', 3, Date.now() - 3 * HOUR);
+    await soon(() => hasSound(runAsBob, 3));
+    await (isSent ? bob : device.service).disconnect();
+    await record(device.run, 'Ann', 2, Date.now() - HOUR);
+    const other = await addOtherDevice(device);
+    if (isSent) {
+      mkdirSync(path.join(other.storageRoot, 'recordings'), { recursive: true });
+      await other.service.autoReconnect();
+      await soon(() => hasSound(other.run, 5));
+    }
+    expect(await runAsBob(() => deleteRecordingAudioRange('n', 0, 900))).toMatchObject({ success: true });
+    if (isSent) await bob.autoReconnect();
+    else await soon(() => hasSound(runAsBob, 2));
+    await soon(() =>
+      expect(
+        device.cloud.sync
+          .rows('file_refs')
+          .slice(0, 2)
+          .map(({ deleted_at }) => Boolean(deleted_at)),
+      ).toEqual([true, false]),
+    );
+    if (!isSent) await device.service.autoReconnect();
+    for (const run of [device.run, runAsBob, ...(isSent ? [other.run] : [])])
+      await soon(() => hasSound(run, 4));
+    await other.service.close();
+  },
+);

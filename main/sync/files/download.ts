@@ -99,8 +99,8 @@ export async function fetchFile(
       if (!isKept) await run(() => removeReplaced(local, version, synced));
     }
     if (outdated) {
-      const { noteId, path: before, sentBytes } = outdated;
-      await run(() => keepSound(before, () => keepUnsentSound(noteId, before, sentBytes)));
+      const { noteId, path: before, heardBytes } = outdated;
+      await run(() => keepSound(before, () => keepUnsentSound(noteId, before, heardBytes)));
     }
     if (kind === 'recording') {
       await keepFetchedVersion(store, id, received);

@@ -97,20 +97,25 @@ const versionOf = (hash: unknown, size: unknown): FileVersion => ({
 export interface OutdatedFile {
   readonly noteId: string;
   readonly path: string;
-  /** So much of it was in the cloud in the end. */
-  readonly sentBytes: number;
+  /** The new one was made of as much. What is behind it has never been heard elsewhere, or is another device's to keep. */
+  readonly heardBytes: number;
 }
 
 export async function findOutdatedFile(
   store: DataStore,
   { id }: Pick<FileReference, 'id'>,
 ): Promise<OutdatedFile | null> {
+  const sourceBytes = sql`CASE WHEN json_valid(component.metadata) AND fetched.file_ref_id IS NULL
+    THEN component.metadata ->> '$.sourceBytes' END`;
   return readFirst<OutdatedFile>(
     store,
-    sql`SELECT component.note_id AS noteId, file.file_path AS path, old.size_bytes AS sentBytes
+    sql`SELECT component.note_id AS noteId, file.file_path AS path,
+        min(old.size_bytes, coalesce(${sourceBytes}, old.size_bytes)) AS heardBytes
       FROM note_components AS component JOIN file_metadata AS file ON file.inode = component.file_inode
         JOIN file_ref_local_files AS link ON link.file_inode = file.inode
         JOIN file_refs AS old ON old.id = link.file_ref_id AND old.deleted_at IS NOT NULL
+        LEFT JOIN desktop_sync_fetched_recordings AS fetched
+          ON fetched.file_ref_id = old.id AND fetched.size_bytes = file.file_size
       WHERE component.file_ref_id = ${id} AND component.deleted_at IS NULL AND old.size_bytes > 0`,
   );
 }
