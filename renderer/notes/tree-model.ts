@@ -48,8 +48,12 @@ export interface DateSortedData {
 
 const FOLDER_ID_PREFIX = 'folder-';
 const NOTE_ID_PREFIX = 'note-';
-/** Of the second copy of a note that also shows outside its folder. */
 export const FLAT_NOTE_ID_SUFFIX = '-flat';
+
+/** The id of the second copy of a note that also shows outside its folder. */
+export function makeFlatNoteNodeId(noteId: string): string {
+  return NOTE_ID_PREFIX + noteId + FLAT_NOTE_ID_SUFFIX;
+}
 
 export function canonicalNoteNodeId(nodeId: string): string {
   return nodeId.endsWith(FLAT_NOTE_ID_SUFFIX) ? nodeId.slice(0, -FLAT_NOTE_ID_SUFFIX.length) : nodeId;
@@ -104,8 +108,11 @@ interface IdScope {
   note: string;
 }
 
+const scopeOf = (accountId: string | null | undefined) =>
+  accountId === undefined ? '' : accountTreeNodeId(accountId, '');
+
 function idScopeOf(accountId: string | null | undefined): IdScope {
-  const scope = accountId === undefined ? '' : accountTreeNodeId(accountId, '');
+  const scope = scopeOf(accountId);
   return { accountId, folder: scope + FOLDER_ID_PREFIX, note: scope + NOTE_ID_PREFIX };
 }
 
@@ -137,7 +144,7 @@ function makeNoteNode(note: ListedNote, ids: IdScope): NoteNode {
 
 const asFlatNote = (node: NoteNode): NoteNode => ({
   ...node,
-  id: node.id + FLAT_NOTE_ID_SUFFIX,
+  id: scopeOf(node.accountId) + makeFlatNoteNodeId(node.originalId),
   parentId: null,
 });
 

@@ -20,16 +20,13 @@ import { tableBorders } from '../views/table-view.tsx';
 
 /** All cells look alike here, whatever sizes and colours are stored with them. */
 export function GfmTableElement({ element, attributes, children }: ElementViewProps) {
-  const frame = useRef<HTMLDivElement>(null);
-  const isSelected = useSelected();
   return (
     <div {...attributes} className="overflow-x-auto py-5">
-      <div ref={frame}>
+      <GfmTableFloatingToolbar element={element}>
         <table className={`w-full table-auto ${tableBorders(element)}`}>
           <tbody>{children}</tbody>
         </table>
-      </div>
-      {isSelected && <TableToolbar element={element} table={frame} />}
+      </GfmTableFloatingToolbar>
     </div>
   );
 }
@@ -82,12 +79,26 @@ const COLUMN_ACTIONS: TableAction[] = [
   { label: 'Delete column', icon: X, run: deleteColumn },
 ];
 
+/** Only the table that has the caret needs the toolbar, and a note may have a thousand. */
+export function GfmTableFloatingToolbar({
+  element,
+  children,
+}: Pick<ElementViewProps, 'element' | 'children'>) {
+  const frame = useRef<HTMLDivElement>(null);
+  const isSelected = useSelected();
+  return (
+    <>
+      <div ref={frame}>{children}</div>
+      {isSelected && <TableToolbar element={element} table={frame} />}
+    </>
+  );
+}
+
 interface TableToolbarProps {
   element: ElementViewProps['element'];
   table: RefObject<HTMLElement | null>;
 }
 
-/** Below the table that has the caret; others need none, and a note may have a thousand. */
 function TableToolbar({ element, table }: TableToolbarProps) {
   const editor = useEditorRef();
   const isReadOnly = useEditorReadOnly();
