@@ -1,6 +1,9 @@
 /** Above it, finding what stayed would take too long; only what both lists begin and end with is then found. */
 const MAX_COMPARISONS = 4_000_000;
 
+/** Whether more may stay of two lists than `alignLists` finds. */
+export const areTooLong = (oldLength: number, newLength: number) => oldLength * newLength > MAX_COMPARISONS;
+
 /** Pairs of places at which two lists hold the same, in order: as many as there can be. */
 export function alignLists(
   oldLength: number,
@@ -15,7 +18,7 @@ export function alignLists(
   while (oldEnd > start && newEnd > start && isSame(oldEnd - 1, newEnd - 1)) tail.push([--oldEnd, --newEnd]);
 
   const [rows, columns] = [oldEnd - start, newEnd - start];
-  if (rows * columns <= MAX_COMPARISONS) {
+  if (!areTooLong(rows, columns)) {
     // How many parts two rests have in common, in order.
     const common = new Uint16Array((rows + 1) * (columns + 1));
     const at = (row: number, column: number) => row * (columns + 1) + column;

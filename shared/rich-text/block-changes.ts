@@ -1,4 +1,5 @@
 import { NodeIdPlugin, type SlateEditor } from 'platejs';
+import { type Word, wordsOf } from './align-letters.ts';
 import { alignLists } from './align-lists.ts';
 import {
   isBlockElement,
@@ -161,6 +162,8 @@ type Part = string | RichTextElement;
 /** By whole characters: of half an emoji the shared document would make a question mark. */
 const partsOf = (node: RichTextNode): Part[] => (isRichTextLeaf(node) ? [...node.text] : [node]);
 
+const keyOf = (part: Part) => (typeof part === 'string' ? part : identityOf(part));
+
 const isSamePart = (one: Part | undefined, other: Part | undefined) =>
   one === other ||
   (typeof one === 'object' && typeof other === 'object' && identityOf(one) === identityOf(other));
@@ -204,7 +207,7 @@ function changeLine(
  * as soon as two people do so at the same time. A line of which less than half stays is another one, and changes as a whole.
  */
 function differencesOf(old: readonly Part[], wanted: readonly Part[]): Stretch[] {
-  const [before, after] = [wordsOf(old), wordsOf(wanted)];
+  const [before, after] = [wordsOf(old.map(keyOf)), wordsOf(wanted.map(keyOf))];
   const lettersIn = (words: readonly Word[]) => words.reduce((sum, { from, to }) => sum + to - from, 0);
   let kept = alignLists(before.length, after.length, (one, other) => before[one]?.key === after[other]?.key);
   if (lettersIn(kept.map(([one]) => before[one] as Word)) * 2 < lettersIn(before)) kept = [];
@@ -226,35 +229,6 @@ function differencesOf(old: readonly Part[], wanted: readonly Part[]): Stretch[]
     [oldFrom, newFrom] = [before[one]?.to ?? oldTo, after[other]?.to ?? newTo];
   }
   return stretches;
-}
-
-/** A word, a link or a chip, with its place in the line. */
-interface Word {
-  readonly from: number;
-  to: number;
-  key: string;
-  readonly isWhole: boolean;
-}
-
-/** Chinese, Japanese, Thai and their neighbours put no blanks between words. */
-const WORD_BY_ITSELF =
-  /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Thai}\p{Script=Lao}\p{Script=Khmer}\p{Script=Myanmar}]/u;
-
-function wordsOf(parts: readonly Part[]): Word[] {
-  const words: Word[] = [];
-  for (const [at, part] of parts.entries()) {
-    if (typeof part === 'string' && part.trim() === '') continue;
-    const last = words.at(-1);
-    const isWhole = typeof part !== 'string' || WORD_BY_ITSELF.test(part);
-    if (isWhole || !last || last.isWhole || last.to < at) {
-      const key = typeof part === 'string' ? part : identityOf(part);
-      words.push({ from: at, to: at + 1, key, isWhole });
-    } else {
-      last.to++;
-      last.key += part;
-    }
-  }
-  return words;
 }
 
 const lengthOf = (parts: readonly Part[]) =>

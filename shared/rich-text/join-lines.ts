@@ -1,4 +1,5 @@
-import { alignLists } from './align-lists.ts';
+import { alignLetters } from './align-letters.ts';
+import { areTooLong } from './align-lists.ts';
 import {
   isBlockElement,
   isLineOfText,
@@ -40,8 +41,8 @@ export function joinLines(
     Letter[],
     Letter[],
   ];
-  const placesIn = (letters: Letter[]) =>
-    new Map(alignLists(before.length, letters.length, (one, at) => before[one]?.text === letters[at]?.text));
+  const textsOf = (letters: Letter[]) => letters.map(({ text }) => text);
+  const placesIn = (letters: Letter[]) => new Map(alignLetters(textsOf(before), textsOf(letters)));
   const [inMine, inTheirs] = [placesIn(mine), placesIn(theirs)];
   if (Math.min(inMine.size, inTheirs.size) * 2 < before.length) return;
 
@@ -86,22 +87,35 @@ function joinStretch(was: Letter[], own: Letter[], other: Letter[]): Letter[] | 
   if (was.length > 0) {
     // Who only took letters away has written nothing that could get lost; what the other one has made of them stays.
     const [isOwnLess, isOtherLess] = [isPartOf(own, was), isPartOf(other, was)];
-    if (isOwnLess && isOtherLess) return [];
+    // Both may have kept letters in a stretch too long to find them.
+    if (isOwnLess && isOtherLess)
+      return areTooLong(was.length, Math.max(own.length, other.length)) ? undefined : [];
     if (isOwnLess) return other;
-    return isOtherLess ? own : undefined;
+    if (isOtherLess) return own;
+    // Who only wrote beside them hasn't touched what the other one has changed.
+    return besideOf(was, own, other) ?? besideOf(was, other, own);
   }
   // The same person typed both, and one got further.
   if (mine.startsWith(theirs)) return own;
   return theirs.startsWith(mine) ? other : [...other, ...own];
 }
 
+/** The changed letters with those that somebody else has put before or behind the old ones. */
+function besideOf(was: Letter[], longer: Letter[], changed: Letter[]): Letter[] | undefined {
+  const added = longer.length - was.length;
+  if (added < 0) return;
+  const isWas = (from: number) => was.every((letter, at) => isSameLetter(letter, longer[from + at]));
+  if (isWas(added)) return [...longer.slice(0, added), ...changed];
+  return isWas(0) ? [...changed, ...longer.slice(was.length)] : undefined;
+}
+
+const isSameLetter = (one: Letter, other: Letter | undefined) =>
+  one.text === other?.text && one.marks === other.marks;
+
 /** Whether the letters stand in the others, in their order. */
 function isPartOf(letters: readonly Letter[], others: readonly Letter[]): boolean {
   let found = 0;
-  for (const { text, marks } of others) {
-    const letter = letters[found];
-    if (letter?.text === text && letter.marks === marks) found++;
-  }
+  for (const letter of others) if (isSameLetter(letter, letters[found])) found++;
   return found === letters.length;
 }
 

@@ -2,14 +2,14 @@ import { expect, test } from 'vitest';
 import { joinTexts } from './join-texts.ts';
 import { lettersOf, type RichTextElement, type RichTextValue } from './value.ts';
 
-/** "a:one b:two" are two lines with their ids. */
+/** "a:one b:two_words" are two lines with their ids. */
 const text = (lines: string): RichTextValue =>
   lines
     .split(' ')
     .filter(Boolean)
     .map((line) => {
       const [id = '', letters = ''] = line.split(':');
-      return { type: 'p', ...(id && { id }), children: [{ text: letters }] };
+      return { type: 'p', ...(id && { id }), children: [{ text: letters.replaceAll('_', ' ') }] };
     });
 
 test.each([
@@ -20,12 +20,27 @@ test.each([
   ['both changed the same place of a line', 'a:abcdef', 'a:abXdef', 'a:abYdef', 'a:abYdef :abXdef'],
   ['each deleted letters beside those of the other', 'a:abcdef', 'a:acdef', 'a:abdef', 'a:adef'],
   ['one changed letters that the other deleted', 'a:abcdef', 'a:abXdef', 'a:adef', 'a:abXdef'],
+  [
+    'one wrote before a word for which the other put one with the same letters',
+    'a:a_work_b',
+    'a:a_new_work_b',
+    'a:a_worn_b',
+    'a:a_new_worn_b',
+  ],
   ['each deleted a line', 'a:1 b:2 c:3', 'b:2 c:3', 'a:1 b:2', 'b:2'],
   ['a deleted line was changed by the other', 'a:1 b:2', 'a:1', 'a:1 b:2x', 'a:1 b:2x'],
   ['both added lines', 'a:1 b:2', 'a:1 c:3 d:4 b:2', 'a:1 b:2 e:5', 'a:1 c:3 d:4 b:2 e:5'],
   ['the other one is empty', 'a:1', 'a:1 b:2', 'z:', 'a:1 b:2'],
 ])('%s', (_, base, own, other, joined) => {
   expect(joinTexts({ base: text(base), own: text(own), other: text(other) })).toEqual(text(joined));
+});
+
+test('each deletes two letters far from each other in a long line, and all others stay', () => {
+  const line = Array.from({ length: 2000 }, (_, word) => `${word}`).join('_');
+  const without = (...places: number[]) =>
+    text(`a:${[...line].filter((_, at) => !places.includes(at)).join('')}`);
+  const joined = joinTexts({ base: text(`a:${line}`), own: without(2000, 7000), other: without(2300, 6700) });
+  expect(joined).toEqual(without(2000, 2300, 6700, 7000));
 });
 
 test('an item that is ticked, and in which a word becomes bold, while somebody writes in it', () => {
