@@ -44,6 +44,20 @@ test('a long line gets links at both ends in a few steps, not in one for each le
   expect(session.editor.operations.length).toBeLessThan(20);
 });
 
+test('what a newer version put between the words of a line stays there while the line is written on', async () => {
+  const place = { type: 'place', where: 'Rome', children: [{ text: '' }] };
+  const children = [{ text: 'Meet in ', bold: true as const }, place, { text: ' at noon' }];
+  const { editor, value } = await MeetingNotesCollabSession.create(
+    'note',
+    [{ type: 'p', children }],
+    () => {},
+  );
+  expect(value[0]?.children).toMatchObject(children);
+  editor.tf.insertText('!', { at: editor.api.end([0]) });
+  editor.tf.normalize({ force: true });
+  expect(editor.children[0]?.children).toMatchObject([...children.slice(0, 2), { text: ' at noon!' }]);
+});
+
 test('the text isn’t looked through once more for the id of each line that comes into it', async () => {
   const session = await open('a');
   let looks = 0;

@@ -1,13 +1,14 @@
 import type { NodeEntry, TRange } from 'platejs';
 import { useEditorRef } from 'platejs/react';
 import { cloneElement, type JSX, type ReactElement, useLayoutEffect, useMemo, useRef } from 'react';
-import type { RichTextElement, RichTextLeaf } from '#shared/rich-text/value.ts';
+import { isInlineElement, type RichTextElement, type RichTextLeaf } from '#shared/rich-text/value.ts';
 import { estimateHeight, measureWhenIdle } from './chunk-heights.ts';
 import { CodeSyntaxLeaf } from './code/code-block-view.tsx';
 import { NoteSearchPlugin } from './search/note-search-plugin.ts';
 import { AiSuggestionNodeWrapper } from './views/ai-suggestion.tsx';
 import { BlockList, EDITABLE_ELEMENT_VIEWS, ParagraphElement } from './views/editable-views.tsx';
 import { findView } from './views/element-view.ts';
+import { UnknownInlineElement } from './views/inline-elements.tsx';
 import { drawMarks, fontStyle } from './views/marks.tsx';
 
 /**
@@ -46,7 +47,9 @@ interface RenderElementProps {
 }
 
 function renderElement({ element, attributes, children }: RenderElementProps): JSX.Element {
-  const View = findView(EDITABLE_ELEMENT_VIEWS, element.type) ?? ParagraphElement;
+  const View =
+    findView(EDITABLE_ELEMENT_VIEWS, element.type) ??
+    (isInlineElement(element) ? UnknownInlineElement : ParagraphElement);
   const drawn = element.listStyleType ? (
     <BlockList attributes={attributes} element={element}>
       <View element={element}>{children}</View>

@@ -49,4 +49,9 @@ test('a picture in a link stands before it, and kinds of a newer version keep wh
   ]);
   const newer = [{ type: 'chart', value: { a: 1 }, caption: { b: 2 }, children: [{ text: '' }] }];
   expect(normalizeRichTextValue(newer)).toBe(newer);
+  const place = { type: 'place', where: 'Rome', children: [{ text: 'here' }] };
+  const [line] = normalizeRichTextValue([
+    { type: 'p', children: [{ text: 'Meet ' }, place, { text: ' at noon' }] },
+  ]);
+  expect(line?.children).toEqual([{ text: 'Meet ' }, { ...place, inline: true }, { text: ' at noon' }]);
 });

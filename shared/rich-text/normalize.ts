@@ -4,8 +4,10 @@ import {
   createEmptyRichTextValue,
   isBlockElement,
   isContentWithoutText,
-  isInlineType,
+  isInlineElement,
+  isLineOfText,
   isRichTextElement,
+  isUnknownType,
   type RichTextElement,
   type RichTextNode,
   type RichTextValue,
@@ -47,6 +49,7 @@ function soundChildren(
   isInTable = false,
 ): RichTextNode[] {
   let nodes = mapChanged(children, readNode);
+  if (parent !== undefined && isLineOfText({ type: parent })) nodes = mapChanged(nodes, withPlaceInLine);
   const apart = nodes.flatMap(withPicturesBeside);
   if (apart.length > nodes.length) nodes = apart;
   if (nodes.length === 0 && parent !== undefined) nodes = [{ text: '' }];
@@ -64,12 +67,18 @@ function soundElement(node: RichTextElement, level: number, isInTable: boolean):
   const element = indent > highest ? { ...node, indent: highest } : node;
   const inside = level + 1 + (element.listStyleType ? Math.max(element.indent ?? 0, 0) : 0);
   if (isContentWithoutText(element.type)) return withOneText(element);
-  let children = isInlineType(element.type)
+  let children = isInlineElement(element)
     ? toInlines(element.children)
     : soundChildren(element.children, element.type, inside, isInTable);
   if (element.type === 'table') children = withPossibleSpans(children);
   if (children.length === 0) children = [{ text: '' }];
   return children === element.children ? element : { ...element, children };
+}
+
+/** A line holds no blocks: what a newer version put there stands between its words, and must not break the line in two. */
+function withPlaceInLine(node: RichTextNode): RichTextNode {
+  if (!isRichTextElement(node) || node.inline === true || !isUnknownType(node.type)) return node;
+  return node.children.some(isElement) ? node : { ...node, inline: true };
 }
 
 /** Nobody sees what such an element holds. An editor that finds more than one text there may never come to an end. */
@@ -181,7 +190,7 @@ const isLine = (node: RichTextNode) =>
   !isBlockElement(node) ||
   (!isPart(node) &&
     !FRAMES.has(node.type) &&
-    node.children.every((child) => !isElement(child) || isInlineType((child as RichTextElement).type)));
+    node.children.every((child) => !isElement(child) || isInlineElement(child as RichTextElement)));
 
 const isInsideTables = isOfType(new Set([...CELLS, 'table', 'tr']));
 const isOutsideTables = (node: RichTextNode) => !isInsideTables(node);
@@ -237,7 +246,7 @@ function toInlines(children: readonly unknown[], pictures?: RichTextNode[]): Ric
     if (!node) continue;
     if (!isRichTextElement(node)) inlines.push(node);
     else if (pictures && isBlockElement(node) && isContentWithoutText(node.type)) pictures.push(node);
-    else if (!isInlineType(node.type) || node.type === 'a')
+    else if (!isInlineElement(node) || node.type === 'a')
       for (const child of node.children.toReversed()) waiting.push(child);
     else inlines.push(withOneText(node));
   }

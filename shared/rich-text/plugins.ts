@@ -45,7 +45,7 @@ import './short-errors.ts';
 import { LINK_SCHEMES } from './link-schemes.ts';
 import { MarkdownKit } from './markdown-plugin.ts';
 import { RECORDING_TIMESTAMP_KEY } from './recording-timestamp.ts';
-import { WAVY_UNDERLINE_KEY } from './value.ts';
+import { isInlineElement, WAVY_UNDERLINE_KEY } from './value.ts';
 
 const HEADINGS = ['h1', 'h2', 'h3', 'h4', 'h5', 'h6'];
 
@@ -73,6 +73,13 @@ const BaseMenuPlugin = createSlatePlugin({
   key: 'slash_input',
   node: { isElement: true, isInline: true, isVoid: true },
 });
+
+/** What stands in a line is of the line, also where only a newer version knows what it is. */
+const BaseUnknownInlinesPlugin = createSlatePlugin({ key: 'unknownInlines' }).overrideEditor(
+  ({ api: { isInline } }) => ({
+    api: { isInline: (element) => isInline(element) || isInlineElement(element as never) },
+  }),
+);
 
 // The framework's own equation plugins bring the typesetter and its stylesheet along, which only a view needs.
 const BaseEquationPlugin = createSlatePlugin({ key: 'equation', node: { isElement: true, isVoid: true } });
@@ -169,6 +176,7 @@ export const BaseEditorKit = [
   ...BaseDateKit,
   BaseRecordingTimestampPlugin,
   BaseMenuPlugin,
+  BaseUnknownInlinesPlugin,
   ...BaseLinkKit,
   ...BaseMentionKit,
   ...BaseBasicMarksKit,

@@ -57,6 +57,33 @@ const INLINE_TYPES = new Set(['a', 'mention', 'date', 'inline_equation', 'record
 
 export const isInlineType = (type: unknown): boolean => INLINE_TYPES.has(type as string);
 
+const BLOCK_TYPES = new Set([
+  ...[
+    'p',
+    'h1',
+    'h2',
+    'h3',
+    'h4',
+    'h5',
+    'h6',
+    'blockquote',
+    'hr',
+    'code_block',
+    'code_line',
+    'toc',
+    'toggle',
+  ],
+  ...['table', 'tr', 'td', 'th', 'column_group', 'column', 'callout', 'equation', 'placeholder'],
+  ...['img', 'video', 'audio', 'file', 'media_embed'],
+]);
+
+/** Whether only a newer version knows this kind. */
+export const isUnknownType = (type: string): boolean => !INLINE_TYPES.has(type) && !BLOCK_TYPES.has(type);
+
+/** Of an unknown kind only its place tells, which `normalizeRichTextValue` notes as `inline`. */
+export const isInlineElement = ({ type, inline }: RichTextElement): boolean =>
+  INLINE_TYPES.has(type) || (inline === true && isUnknownType(type));
+
 export const WAVY_UNDERLINE_KEY = 'wavyUnderline';
 
 export function isRichTextLeaf(node: RichTextNode): node is RichTextLeaf {
@@ -68,7 +95,7 @@ export function isRichTextElement(node: RichTextNode): node is RichTextElement {
 }
 
 export function isBlockElement(node: RichTextNode): node is RichTextElement {
-  return isRichTextElement(node) && !isInlineType(node.type);
+  return isRichTextElement(node) && !isInlineElement(node);
 }
 
 /** The letters of a node and all that is in it, as they follow each other. */

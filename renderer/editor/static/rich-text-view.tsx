@@ -1,6 +1,7 @@
 import { Fragment, type ReactNode, useEffect, useState } from 'react';
 import { cn } from '#renderer/kit/class-names.ts';
 import {
+  isInlineElement,
   isRichTextElement,
   lettersOf,
   type RichTextElement,
@@ -14,6 +15,7 @@ import { ParagraphElementStatic } from '../views/basic-blocks.tsx';
 import { BlockListStatic } from '../views/block-list.tsx';
 import { findView } from '../views/element-view.ts';
 import { STATIC_ELEMENT_VIEWS } from '../views/element-views.ts';
+import { UnknownInlineElement } from '../views/inline-elements.tsx';
 import { drawMarks, fontStyle } from '../views/marks.tsx';
 import { DocumentContext } from '../views/table-of-contents.tsx';
 
@@ -46,7 +48,9 @@ function drawNode(node: RichTextNode): ReactNode {
     const drawn = drawMarks(node, node.text);
     return style ? <span style={style}>{drawn}</span> : drawn;
   }
-  const View = findView(STATIC_ELEMENT_VIEWS, node.type) ?? ParagraphElementStatic;
+  const View =
+    findView(STATIC_ELEMENT_VIEWS, node.type) ??
+    (isInlineElement(node) ? UnknownInlineElement : ParagraphElementStatic);
   const children = node.type === 'code_block' ? drawCode(node) : drawNodes(node.children);
   return (
     <AiSuggestionNodeWrapper element={node}>

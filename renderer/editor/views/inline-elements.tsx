@@ -53,3 +53,8 @@ export function MentionElementStatic({ element, attributes, children }: ElementV
     </span>
   );
 }
+
+/** Of a newer version: only its words can be shown. */
+export function UnknownInlineElement({ attributes, children }: ElementViewProps) {
+  return <span {...attributes}>{children}</span>;
+}
