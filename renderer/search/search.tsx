@@ -1,20 +1,12 @@
-import { type ComponentProps, lazy, Suspense, useEffect, useState } from 'react';
+import { type ComponentProps, useEffect, useState } from 'react';
 import { useWorkspaceNavigation } from '#renderer/accounts/workspaces/workspace-navigation.ts';
 import { useKeyboardShortcut } from '#renderer/foundation/keyboard/use-keyboard-shortcut.ts';
 import { onOpenSearch } from '#renderer/foundation/navigation/open-search.ts';
 import { appOnly } from '#renderer/foundation/web-build.ts';
 import { AddFolderDialog } from '#renderer/home/add-folder-dialog.tsx';
-import { useSidebar } from '#renderer/notes/sidebar-provider.tsx';
 import { useAddNote } from '#renderer/sidebar/note-actions/use-add-note.ts';
 import { useChannelNotes } from '#renderer/sidebar/use-channel-notes.tsx';
-
-/** The window shows without it; it is there by the time that somebody searches. */
-const SearchCommandPalette = lazy(async () => ({
-  default: (await import('./search-command-palette.tsx')).SearchCommandPalette,
-}));
-
-/** A busy computer is never idle, and what is typed before the field is there would go into the note. */
-const LOADED_AFTER_MS = 2000;
+import { SearchCommandPalette } from './search-command-palette.tsx';
 
 /** The main window's search: of the workspace that it is in, else of all the account's notes. */
 export function Search() {
@@ -28,24 +20,15 @@ export function Search() {
   );
 }
 
-/** Opens from the sidebar, and by its key on every screen, also while one writes. */
+/**
+ * Opens from the sidebar, and by its key on every screen, also while one writes. It is part of the window's program: what is
+ * typed right after the key would go into the note while a file of its own was still being loaded.
+ */
 function Palette(props: Omit<ComponentProps<typeof SearchCommandPalette>, 'open' | 'onOpenChange'>) {
-  const { isLoading } = useSidebar();
   const [open, setOpen] = useState(false);
-  const [isWanted, setWanted] = useState(false);
   useEffect(() => onOpenSearch(() => setOpen(true)), []);
   useKeyboardShortcut([{ key: 'k', handler: appOnly(() => setOpen((isOpen) => !isOpen)) }], false);
-  useEffect(() => {
-    if (isLoading) return;
-    const waiting = requestIdleCallback(() => setWanted(true), { timeout: LOADED_AFTER_MS });
-    return () => cancelIdleCallback(waiting);
-  }, [isLoading]);
-  if (!open && !isWanted) return null;
-  return (
-    <Suspense>
-      <SearchCommandPalette open={open} onOpenChange={setOpen} {...props} />
-    </Suspense>
-  );
+  return <SearchCommandPalette open={open} onOpenChange={setOpen} {...props} />;
 }
 
 function PersonalSearch() {
