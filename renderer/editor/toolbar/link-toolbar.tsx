@@ -1,6 +1,6 @@
 import { flip, offset, type UseVirtualFloatingOptions } from '@platejs/floating';
+import { encodeUrlIfNeeded, safeDecodeUrl } from '@platejs/link';
 import {
-  FloatingLinkUrlInput,
   LinkPlugin,
   useFloatingLinkEdit,
   useFloatingLinkEditState,
@@ -8,8 +8,8 @@ import {
   useFloatingLinkInsertState,
 } from '@platejs/link/react';
 import { ExternalLink, Link, Text, Unlink } from 'lucide-react';
-import { useEditorReadOnly, useEditorSelector, usePluginOption } from 'platejs/react';
-import { type ComponentProps, useContext, useMemo } from 'react';
+import { useEditorPlugin, useEditorReadOnly, useEditorSelector, usePluginOption } from 'platejs/react';
+import { type ComponentProps, useContext, useLayoutEffect, useMemo, useRef } from 'react';
 import { buttonVariants } from '#renderer/kit/button.tsx';
 import { FLOATING_SURFACE } from '#renderer/kit/overlay-styles.ts';
 import type { RichTextElement } from '#shared/rich-text/value.ts';
@@ -51,7 +51,7 @@ export function LinkFloatingToolbar({ floatingOptions }: { floatingOptions?: Use
     <div className="flex w-[330px] flex-col">
       <div className="flex items-center gap-2 px-2">
         <Link aria-hidden className="size-4 shrink-0 text-muted-foreground" />
-        <FloatingLinkUrlInput aria-label="Paste link" className={INPUT_CLASSES} placeholder="Paste link" />
+        <AddressField />
       </div>
       <hr className="my-1 border-border" />
       <div className="flex items-center gap-2 px-2">
@@ -99,6 +99,23 @@ export function LinkFloatingToolbar({ floatingOptions }: { floatingOptions?: Use
         </div>
       )}
     </>
+  );
+}
+
+/** Has the keyboard as soon as it is there: what is typed until then takes the place of the selected words. */
+function AddressField() {
+  const { getOptions, setOption } = useEditorPlugin(LinkPlugin);
+  const field = useRef<HTMLInputElement>(null);
+  useLayoutEffect(() => field.current?.focus({ preventScroll: true }), []);
+  return (
+    <input
+      aria-label="Paste link"
+      className={INPUT_CLASSES}
+      defaultValue={safeDecodeUrl(getOptions().url)}
+      onChange={({ target }) => setOption('url', encodeUrlIfNeeded(target.value))}
+      placeholder="Paste link"
+      ref={field}
+    />
   );
 }
 
