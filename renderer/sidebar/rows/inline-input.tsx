@@ -1,6 +1,7 @@
-import { useEffect, useRef } from 'react';
+import { useLayoutEffect, useRef } from 'react';
 import { cn } from '#renderer/kit/class-names.ts';
 import { lastInputWasTab } from '#renderer/kit/last-input.ts';
+import { isInOverlay } from '#renderer/kit/return-focus.ts';
 
 /** The marks of the sidebar's and the interface kit's pieces. */
 const KIT_PIECE = '[data-sidebar], [data-slot]';
@@ -23,12 +24,15 @@ export function InlineInput({
 }) {
   const field = useRef<HTMLInputElement>(null);
 
-  useEffect(() => {
-    // A menu that led here gives the focus back to its button first.
-    const frame = requestAnimationFrame(() => {
+  useLayoutEffect(() => {
+    const takeFocus = () => {
+      if (document.activeElement === field.current) return;
       field.current?.focus();
       field.current?.select();
-    });
+    };
+    // A menu that led here gives the focus back to its button first. After a key the next one is a letter of the name already.
+    if (document.activeElement && !isInOverlay(document.activeElement)) takeFocus();
+    const frame = requestAnimationFrame(takeFocus);
     return () => cancelAnimationFrame(frame);
   }, []);
 
