@@ -1,9 +1,11 @@
-import { useEffect } from 'react';
+import { useEffect, useEffectEvent } from 'react';
 import { useTranslation } from 'react-i18next';
+import { takeWordsAhead } from '#renderer/kit/words-ahead.tsx';
 import { useNote } from '#renderer/notes/note-provider.tsx';
 import { ChatHeader } from './chat-header.tsx';
 import { ChatPane, EmptyChat } from './chat-pane.tsx';
 import { useNewChatKeys } from './global-chat-view.tsx';
+import { changeDraft, readDraft } from './state/drafts.ts';
 import { GlobalChatProvider, useGlobalChat } from './state/global-chat.tsx';
 
 /** The chats beside the note that is open. Those about a personal one are listed with all others of the user. */
@@ -20,11 +22,16 @@ export function NoteChatPanel({ noteId, isJustOpened }: { noteId: string; isJust
 
 function NoteChat({ isJustOpened }: { isJustOpened: boolean | undefined }) {
   const { t } = useTranslation('transcript');
-  const { startNewChat } = useGlobalChat();
+  const { startNewChat, draftKey } = useGlobalChat();
   const field = useNewChatKeys();
+  const begin = useEffectEvent(() => {
+    field.current?.focus();
+    const words = takeWordsAhead();
+    if (words) changeDraft(draftKey, { text: readDraft(draftKey).text + words });
+  });
   useEffect(() => {
-    if (isJustOpened) field.current?.focus();
-  }, [isJustOpened, field]);
+    if (isJustOpened) begin();
+  }, [isJustOpened]);
   return (
     <div className="flex h-full min-h-0 flex-col">
       <ChatHeader

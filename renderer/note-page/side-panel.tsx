@@ -1,5 +1,5 @@
 import { type LucideIcon, MessageCircle } from 'lucide-react';
-import { type ComponentType, lazy, Suspense, useCallback, useRef, useState } from 'react';
+import { type ComponentType, useCallback, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { availableFeatures } from '#renderer/foundation/settings/available-features.ts';
 import { cn } from '#renderer/kit/class-names.ts';
@@ -7,6 +7,7 @@ import { TabSwitcher } from '#renderer/kit/tab-switcher.tsx';
 import { ToolButton } from '#renderer/kit/tool-button.tsx';
 import { type DockedSpace, UNDOCKED } from '#renderer/transcript/panel/panel-geometry.ts';
 import type { TabViewProps } from './desk/desk-tabs.tsx';
+import { NoteChat } from './note-chat.tsx';
 
 interface SidePanel {
   key: 'chat';
@@ -15,10 +16,6 @@ interface SidePanel {
   isOffered: boolean;
   View: ComponentType<TabViewProps>;
 }
-
-const NoteChatPanel = lazy(async () => ({
-  default: (await import('#renderer/chat/note-chat-panel.tsx')).NoteChatPanel,
-}));
 
 /**
  * What can stand at the right of a note without slides, each with a button over the text. A room joins with a line. The
@@ -31,7 +28,7 @@ const SIDE_PANELS: readonly SidePanel[] = [
     label: 'chatTab',
     Icon: MessageCircle,
     isOffered: availableFeatures.chat,
-    View: NoteChatPanel,
+    View: NoteChat,
   },
 ];
 const OFFERED = SIDE_PANELS.filter(({ isOffered }) => isOffered);
@@ -128,9 +125,7 @@ export function SidePanelView({
       )}
       {panel && (
         <div className="min-h-0 flex-1">
-          <Suspense fallback={null}>
-            <panel.View noteId={noteId} isJustOpened={isJustOpened} />
-          </Suspense>
+          <panel.View noteId={noteId} isJustOpened={isJustOpened} />
         </div>
       )}
     </aside>

@@ -7,12 +7,10 @@ import { SlideCommentTab } from '#renderer/slides/slide-comment-tab.tsx';
 import { SlideMemoTab } from '#renderer/slides/slide-memo-tab.tsx';
 import type { PanelComponentKey } from '#renderer/slides/slide-panel-layout.ts';
 import { useSlidesOnScreen } from '#renderer/slides/slides-on-screen.ts';
+import { NoteChat } from '../note-chat.tsx';
 import { NoteTitleBar } from '../note-title-bar.tsx';
 import { DeskText } from './desk-text.tsx';
 
-const NoteChatPanel = lazy(async () => ({
-  default: (await import('#renderer/chat/note-chat-panel.tsx')).NoteChatPanel,
-}));
 const StudyNoteTab = lazy(async () => ({
   default: (await import('#renderer/study/study-note-tab.tsx')).StudyNoteTab,
 }));
@@ -50,7 +48,7 @@ export const DESK_TABS: Record<PanelComponentKey, DeskTab> = {
   slideComment: { label: 'slideCommentTab', View: SlideCommentList },
   transcript: { label: 'transcriptTab' },
   summary: { label: 'summaryTab', isText: true },
-  chat: { label: 'chatTab', isOffered: () => availableFeatures.chat, View: NoteChatPanel },
+  chat: { label: 'chatTab', isOffered: () => availableFeatures.chat, View: NoteChat },
   study: {
     label: 'studyTab',
     isOffered: ({ isPersonal }) => availableFeatures.study && isPersonal,
