@@ -228,3 +228,69 @@ test('mails, chats and pages keep their lines, levels and formulas, however long
   await page.keyboard.press('Control+z');
   await expectLines(['']);
 });
+
+test('what is typed right after a key or a click stands in the field that it opens, and nowhere else', async () => {
+  const { page } = program;
+  const session = await page.context().newCDPSession(page);
+  /** All at once: quick fingers don't wait until a slow computer has drawn anything. */
+  const type = (...keys: string[]) =>
+    Promise.all(
+      keys.flatMap((name) => {
+        const key = name.replace('Control+', '');
+        const text = key === 'Enter' ? '\r' : key.length === 1 && key === name ? key : undefined;
+        const modifiers = key === name ? 0 : 2;
+        const windowsVirtualKeyCode = { Enter: 13, F2: 113 }[key] ?? key.toUpperCase().charCodeAt(0);
+        const event = { key, modifiers, windowsVirtualKeyCode };
+        return [
+          session.send('Input.dispatchKeyEvent', { type: 'keyDown', ...event, ...(text && { text }) }),
+          session.send('Input.dispatchKeyEvent', { type: 'keyUp', ...event }),
+        ];
+      }),
+    );
+  const expectField = (name: string, value: string) =>
+    soon(async () =>
+      expect(await page.getByLabel(name).and(page.locator(':focus')).inputValue()).toBe(value),
+    );
+  await page.keyboard.type('some words');
+  await session.send('Emulation.setCPUThrottlingRate', { rate: 4 });
+  try {
+    await type('Control+k', ...'roots');
+    await expectField('Search', 'roots');
+    await page.keyboard.press('Escape');
+    await focused('Note');
+
+    await page.keyboard.press('Control+Shift+ArrowLeft');
+    await type('Control+k', ...'leaf');
+    await expectField('Paste link', 'leaf');
+    await page.keyboard.press('Escape');
+    await focused('Note');
+
+    await body().click();
+    await page.keyboard.press('Control+End');
+    await page.keyboard.press('Enter');
+    await type('/', ...'h1', 'Enter', ...'top');
+    await expectText('some wordstop');
+
+    await page.getByRole('treeitem', { selected: true }).focus();
+    await type('F2', ...'name');
+    await expectField('Rename', 'name');
+    await page.keyboard.press('Escape');
+
+    await body().click();
+    const { x, y, width, height } = (await page
+      .getByRole('button', { name: 'Chat', exact: true })
+      .last()
+      .boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 };
+    const place = { x: x + width / 2, y: y + height / 2, button: 'left', clickCount: 1 } as const;
+    await Promise.all([
+      session.send('Input.dispatchMouseEvent', { type: 'mousePressed', ...place }),
+      session.send('Input.dispatchMouseEvent', { type: 'mouseReleased', ...place }),
+      type(...'why'),
+    ]);
+    // An offer of a model may lie over it by now.
+    await soon(async () => expect(await page.getByLabel('Ask about this note...').inputValue()).toBe('why'));
+    await expectText('some wordstop');
+  } finally {
+    await session.send('Emulation.setCPUThrottlingRate', { rate: 1 });
+  }
+});

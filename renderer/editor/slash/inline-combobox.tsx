@@ -14,7 +14,7 @@ import {
   useRef,
   useState,
 } from 'react';
-import { createPortal } from 'react-dom';
+import { createPortal, flushSync } from 'react-dom';
 import { focusAtOnce } from '../caret.ts';
 import { withoutUndo } from '../collab-binding.ts';
 import { EarlyField, type TextField } from '../early-field.tsx';
@@ -191,6 +191,11 @@ export function InlineComboboxInput() {
 function returnToText(editor: PlateEditor): void {
   focusAtOnce(editor);
   editor.tf.focus();
+  // Behind the editor's own news, but before the next key: until the caret is drawn, letters go to the start of the note.
+  queueMicrotask(() => {
+    flushSync(() => editor.api.onChange());
+    if (document.activeElement === editor.api.toDOMNode(editor)) focusAtOnce(editor);
+  });
 }
 
 /** The keys that end the menu and lead back into the text; false for any other. */
