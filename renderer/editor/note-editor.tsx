@@ -222,6 +222,8 @@ interface SharedText {
   /** Before its editor is drawn, a long text shows its beginning here too. */
   isThere: boolean;
   text: RichTextValue;
+  /** Drawing takes seconds, so it is done piece by piece: the window goes on meanwhile. */
+  isSlow?: boolean;
   /** The document can't be shown. */
   error?: unknown;
 }
@@ -252,9 +254,8 @@ function useCollaboration(
         const isLong = text.length > FIRST_BLOCKS;
         setShared({ editor, isThere: !isLong, text });
         if (!isLong) return;
-        const show = () => setShared({ editor, isThere: true, text });
-        // What takes seconds to draw is drawn piece by piece: the window goes on meanwhile.
         const isSlow = countViews(text) > VIEWS_DRAWN_AT_ONCE;
+        const show = () => setShared({ editor, isThere: true, text, isSlow });
         stop = onceDrawn(isSlow ? () => startTransition(show) : show);
       },
       (error: unknown) => {
@@ -269,7 +270,7 @@ function useCollaboration(
   }, [editor, editorId, collab]);
   useEffect(() => {
     // Others have written while it was drawn.
-    if (shared?.isThere && shared.text !== shared.editor.children) shared.editor.api.onChange();
+    if (shared?.isSlow && shared.text !== shared.editor.children) shared.editor.api.onChange();
   }, [shared]);
   if (shared?.editor !== editor) return {};
   if (shared.error) throw shared.error;
