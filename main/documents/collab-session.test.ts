@@ -2,6 +2,7 @@ import { NodeIdPlugin } from 'platejs';
 import { expect, test } from 'vitest';
 import { lettersOf, type RichTextValue } from '#shared/rich-text/value.ts';
 import { MeetingNotesCollabSession } from './collab-session.ts';
+import { digestOf } from './stored-document.ts';
 
 const text = (words: string): RichTextValue => [
   { type: 'p', id: 'same', children: [{ text: words }] },
@@ -94,3 +95,24 @@ test.each([
     for (const part of parts) expect(joined?.split(part)).toHaveLength(2);
   },
 );
+
+test('somebody who began long ago with a text that was saved here hundreds of times since has deleted nothing of the new words', async () => {
+  const line = (words: string): RichTextValue => [{ type: 'p', id: 'a', children: [{ text: words }] }];
+  const session = await MeetingNotesCollabSession.create('note', line('begun'), () => {});
+  const save = () => {
+    const stored = JSON.stringify(session.value);
+    session.rememberText(stored, session.value);
+    return digestOf(stored);
+  };
+  const begun = save();
+  for (let word = 0; word < 500; word++) {
+    session.setContent(line(`begun${' new'.repeat(word + 1)}`));
+    save();
+  }
+  const theirs = line('begun elsewhere');
+  // Whether they can tell with which text they have begun, or not.
+  for (const seen of [[begun], ['another'], []]) {
+    expect(session.findBase(theirs, seen).map(lettersOf)).toEqual(['begun']);
+  }
+  expect(session.findBase(line('of their own'), [])).toEqual([]);
+});

@@ -8,7 +8,7 @@ import {
   getMeetingNotesDocSnapshot,
   type MeetingNotesDocSnapshot,
 } from '#shared/rich-text/document-snapshot.ts';
-import { joinTexts } from '#shared/rich-text/join-texts.ts';
+import { findHeld, joinTexts } from '#shared/rich-text/join-texts.ts';
 import { normalizeRichTextValue } from '#shared/rich-text/normalize.ts';
 import { getRecordingTimestampMs, RECORDING_TIMESTAMP_KEY } from '#shared/rich-text/recording-timestamp.ts';
 import { createSharedDocumentPlugin, SHARED_ROOT } from '#shared/rich-text/shared-document.ts';
@@ -26,8 +26,10 @@ import { DocumentTools } from './editor/document-tools.ts';
 import { createHeadlessEditor, tidyRichText } from './editor/editor-kit.ts';
 import { digestOf as digestOfText, type StoredDocument } from './stored-document.ts';
 
-/** Of as many texts a document remembers that it has had them. */
-const TEXTS_KNOWN = 30;
+/** Of as many texts a document remembers that it has had them: whoever types makes two in a second. */
+const TEXTS_KNOWN = 200;
+/** As many of them are stored with it. */
+const TEXTS_STORED = 60;
 
 /** Who made a change: the core's own editor, the session while it is made, or a window. */
 export type MeetingNotesCollabOrigin =
@@ -156,7 +158,7 @@ export class MeetingNotesCollabSession {
   /** What it is stored as beside its text, so that it can go on and be joined with what is written elsewhere. */
   get stored(): StoredDocument {
     this.flushEditorChanges();
-    const texts = this.#earlierTexts && [...this.#earlierTexts, ...this.#texts.keys()].slice(-TEXTS_KNOWN);
+    const texts = this.#earlierTexts && [...this.#earlierTexts, ...this.#texts.keys()].slice(-TEXTS_STORED);
     return { origin: this.#origin, update: encodeStateAsUpdate(this.doc), ...(texts && { texts }) };
   }
 
@@ -165,18 +167,22 @@ export class MeetingNotesCollabSession {
     const digest = digestOfText(text);
     this.#texts.delete(digest);
     this.#texts.set(digest, value);
-    for (const oldest of [...this.#texts.keys()].slice(0, -TEXTS_KNOWN)) this.#texts.delete(oldest);
+    if (this.#texts.size <= TEXTS_KNOWN) return;
+    // The first one stays, and of long ago every other one: somebody who was away for long may have begun with those.
+    const old = [...this.#texts.keys()].slice(1, TEXTS_KNOWN / 2);
+    for (const [at, each] of old.entries()) if (at % 2 === 0) this.#texts.delete(each);
   }
 
-  /** One that the document has held lately, by its digest. */
-  findText(digest: string | undefined): RichTextValue | undefined {
-    return digest === undefined ? undefined : this.#texts.get(digest);
-  }
-
-  /** The last text that this document and another one, which can't be joined, have both had. Empty when nobody can tell. */
-  findCommonText(text: string | null, { texts = [] }: Pick<StoredDocument, 'texts'>): RichTextValue {
-    const last = [...texts, digestOfText(text)].findLast((digest) => this.#texts.has(digest));
-    return (last && this.#texts.get(last)) || [];
+  /**
+   * With which text somebody has begun who wrote `value` in another document, or in none. It is the last one here that they have had, by
+   * its digest, or of which theirs lacks nothing. Empty when nobody can tell: nothing may pass for deleted then.
+   */
+  findBase(value: RichTextValue, digests: readonly string[]): RichTextValue {
+    const isHeld = findHeld(value);
+    const known = [...this.#texts].findLast(
+      ([digest, text]) => digests.includes(digest) || text.every(isHeld),
+    );
+    return known?.[1] ?? [];
   }
 
   /** Takes in what was written into the same document on another computer. False when it is another one. */

@@ -16,11 +16,13 @@ import { isMeetingNotesLogOn, logMeetingNotesMainCollabEvent } from './debug-log
 import { DocumentSaver } from './document-saver.ts';
 import { storedTextOf } from './stored-body.ts';
 import {
+  digestOf,
   readDocumentOrigin,
   readDocumentToJoin,
   readStoredDocument,
   type StoredDocument,
   type StoredText,
+  textsSeenBy,
 } from './stored-document.ts';
 import { SuggestionReviews } from './suggestion-reviews.ts';
 
@@ -221,12 +223,15 @@ export class MeetingNotesSession {
     if (!body || text === this.#storedText) return;
     const stored = storedTextOf(body);
     const document = await readDocumentToJoin(stored);
-    if (document) {
-      if (await this.takeOverDocuments([document])) return;
+    if (document && (await this.takeOverDocuments([document]))) return;
+    if (!document && (await this.takeOverBeginning(stored))) return;
+    const seen = textsSeenBy(stored, document);
+    // Who wrote it hasn't had what was written here last.
+    if (document || (seen.length > 0 && !seen.includes(digestOf(this.#storedText)))) {
+      const value = parseStoredRichText(text);
       collab.leaveOrigin();
-      return this.takeOverText(parseStoredRichText(text), collab.findCommonText(text, document), stored);
+      return this.takeOverText(value, collab.findBase(value, seen), stored);
     }
-    if (await this.takeOverBeginning(stored)) return;
     if (collab.revision !== revision || saver.isUnsaved || this.isProcessing || reviews.isPending) return;
     this.#isTakingOver = true;
     try {

@@ -57,10 +57,12 @@ export function readDocumentOrigin(metadata: string | null): string | undefined 
   return isPlainObject(stored) && typeof stored.origin === 'string' ? stored.origin : undefined;
 }
 
-/** Tells for which text it was stored: who changes only the text has begun with that one. */
-export function readDocumentDigest(metadata: string | null): string | undefined {
+/** The digests of the texts that somebody has had who wrote this one, if it can tell: in a document of their own, or in none. */
+export function textsSeenBy({ text, metadata }: StoredText, document: StoredDocument | undefined): string[] {
+  if (document) return [...(document.texts ?? []), digestOf(text)];
+  // Whoever changes only the text leaves the document as it was before.
   const stored = parsePlainObject(metadata)?.document;
-  return isPlainObject(stored) && typeof stored.digest === 'string' ? stored.digest : undefined;
+  return isPlainObject(stored) && typeof stored.digest === 'string' ? [stored.digest] : [];
 }
 
 /** The metadata that a component gets together with this text. */

@@ -10,12 +10,7 @@ import { parseStoredRichText } from '#shared/rich-text/stored.ts';
 import type { RichTextValue } from '#shared/rich-text/value.ts';
 import { PAUSE_IN_WRITING_MS, WAIT_FOR_PAUSE_MS } from './constants.ts';
 import { getMeetingNotesService } from './registry.ts';
-import {
-  readDocumentDigest,
-  readDocumentToJoin,
-  readStoredDocument,
-  type StoredText,
-} from './stored-document.ts';
+import { readDocumentToJoin, readStoredDocument, type StoredText, textsSeenBy } from './stored-document.ts';
 
 /** From what a writer made the text that it brings. */
 export type KnownText =
@@ -122,11 +117,9 @@ export async function joinDownloadedText(
   const session = await service.openForWriting(noteId);
   if (theirs && (await session.takeOverDocuments(isSame ? [theirs, own] : [theirs]))) return true;
   if (!theirs && (await session.takeOverBeginning(now))) return true;
-  // Where nobody can tell what somebody has seen who writes in another document, what is missing there stays here.
-  const base = theirs
-    ? session.collab.findCommonText(now.text, theirs)
-    : (session.collab.findText(readDocumentDigest(now.metadata)) ?? parseStoredRichText(before.text));
-  await writeNoteText(noteId, parseStoredRichText(now.text), { base, downloaded: now });
+  const text = parseStoredRichText(now.text);
+  const base = session.collab.findBase(text, textsSeenBy(now, theirs));
+  await writeNoteText(noteId, text, { base, downloaded: now });
   return theirs !== undefined;
 }
 

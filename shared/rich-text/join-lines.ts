@@ -41,7 +41,6 @@ export function joinLines(
     Letter[],
     Letter[],
   ];
-  const textsOf = (letters: Letter[]) => letters.map(({ text }) => text);
   const placesIn = (letters: Letter[]) => new Map(alignLetters(textsOf(before), textsOf(letters)));
   const [inMine, inTheirs] = [placesIn(mine), placesIn(theirs)];
   if (Math.min(inMine.size, inTheirs.size) * 2 < before.length) return;
@@ -60,7 +59,8 @@ export function joinLines(
       theirs.slice(otherStart, otherPlace),
     );
     if (!between) return;
-    joined.push(...between);
+    const [last, next] = [before[start - 1], before[index]];
+    joined.push(...(isBlank(last) && isBlank(next) ? between.flatMap(apart) : between.flat()));
     [start, ownStart, otherStart] = [index + 1, ownPlace + 1, otherPlace + 1];
     const [letter, ownLetter, otherLetter] = [before[index], mine[ownPlace], theirs[otherPlace]];
     if (!letter || !ownLetter || !otherLetter) continue;
@@ -68,6 +68,31 @@ export function joinLines(
   }
   return { ...other, ...changedProperties(was, own), children: writeLetters(joined) };
 }
+
+/**
+ * One line out of two of which nobody knows what they were made from: with all that either holds. Nothing when they are different
+ * lines, or when both have words of their own in several places, which nobody could read in one.
+ */
+export function uniteLines(own: RichTextElement, other: RichTextElement): RichTextElement | undefined {
+  const [mine, theirs] = [own, other].map(({ children }) => children.flatMap(readLetters)) as [
+    Letter[],
+    Letter[],
+  ];
+  const common = alignLetters(textsOf(mine), textsOf(theirs));
+  if (common.length * 2 < Math.min(mine.length, theirs.length)) return;
+  let differences = 0;
+  let [start, otherStart] = [0, 0];
+  for (const [end, otherEnd] of [...common, [mine.length, theirs.length] as const]) {
+    const between = [mine.slice(start, end), theirs.slice(otherStart, otherEnd)];
+    if (between.every((letters) => letters.some(({ text }) => text.trim() !== ''))) differences++;
+    [start, otherStart] = [end + 1, otherEnd + 1];
+  }
+  if (differences > 1) return;
+  const both = writeLetters(common.map(([, at]) => theirs[at] as Letter));
+  return joinLines({ ...other, children: both }, own, other);
+}
+
+const textsOf = (letters: readonly Letter[]) => letters.map(({ text }) => text);
 
 function readLetters(node: RichTextNode): Letter[] {
   if (!isRichTextLeaf(node)) {
@@ -78,35 +103,46 @@ function readLetters(node: RichTextNode): Letter[] {
   return [...node.text].map((text) => ({ text, marks, node: { ...node, text } }));
 }
 
-function joinStretch(was: Letter[], own: Letter[], other: Letter[]): Letter[] | undefined {
+/** Behind words of one person comes a blank before those of another. */
+const apart = (letters: Letter[], index: number, all: Letter[][]): Letter[] => {
+  const [first, before] = [letters[0], all[index - 1]?.at(-1)];
+  if (!first || !before || isBlank(first) || isBlank(before)) return letters;
+  return [...readLetters({ ...(isRichTextLeaf(first.node) && first.node), text: ' ' }), ...letters];
+};
+
+/** Nothing is, too. */
+const isBlank = (letter: Letter | undefined) => letter === undefined || letter.text.trim() === '';
+
+/** What comes in place of the old letters, by who wrote it. Nothing when both changed them. */
+function joinStretch(was: Letter[], own: Letter[], other: Letter[]): Letter[][] | undefined {
   const [before, mine, theirs] = [was, own, other].map((letters) =>
     letters.map(({ text, marks }) => `${marks} ${text}`).join('\n'),
   ) as [string, string, string];
-  if (mine === before || mine === theirs) return other;
-  if (theirs === before) return own;
+  if (mine === before || mine === theirs) return [other];
+  if (theirs === before) return [own];
   if (was.length > 0) {
     // Who only took letters away has written nothing that could get lost; what the other one has made of them stays.
     const [isOwnLess, isOtherLess] = [isPartOf(own, was), isPartOf(other, was)];
     // Both may have kept letters in a stretch too long to find them.
     if (isOwnLess && isOtherLess)
       return areTooLong(was.length, Math.max(own.length, other.length)) ? undefined : [];
-    if (isOwnLess) return other;
-    if (isOtherLess) return own;
+    if (isOwnLess) return [other];
+    if (isOtherLess) return [own];
     // Who only wrote beside them hasn't touched what the other one has changed.
     return besideOf(was, own, other) ?? besideOf(was, other, own);
   }
   // The same person typed both, and one got further.
-  if (mine.startsWith(theirs)) return own;
-  return theirs.startsWith(mine) ? other : [...other, ...own];
+  if (mine.startsWith(theirs)) return [own];
+  return theirs.startsWith(mine) ? [other] : [other, own];
 }
 
 /** The changed letters with those that somebody else has put before or behind the old ones. */
-function besideOf(was: Letter[], longer: Letter[], changed: Letter[]): Letter[] | undefined {
+function besideOf(was: Letter[], longer: Letter[], changed: Letter[]): Letter[][] | undefined {
   const added = longer.length - was.length;
   if (added < 0) return;
   const isWas = (from: number) => was.every((letter, at) => isSameLetter(letter, longer[from + at]));
-  if (isWas(added)) return [...longer.slice(0, added), ...changed];
-  return isWas(0) ? [...changed, ...longer.slice(was.length)] : undefined;
+  if (isWas(added)) return [longer.slice(0, added), changed];
+  return isWas(0) ? [changed, longer.slice(was.length)] : undefined;
 }
 
 const isSameLetter = (one: Letter, other: Letter | undefined) =>

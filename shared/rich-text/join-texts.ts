@@ -1,4 +1,4 @@
-import { joinLines, lineOf } from './join-lines.ts';
+import { joinLines, lineOf, uniteLines } from './join-lines.ts';
 import {
   isEmptyRichTextValue,
   lettersOf,
@@ -44,9 +44,11 @@ function joinBlocks(
 ): RichTextElement[] {
   if (isSame(own, other) || isSame(was, own)) return [other];
   if (isSame(was, other)) return [own];
-  const line = was && joinLines(lineOf(was), lineOf(own), lineOf(other));
+  const line = was
+    ? joinLines(lineOf(was), lineOf(own), lineOf(other))
+    : uniteLines(lineOf(own), lineOf(other));
   if (line) {
-    const frame = own.type === was.type ? other : own;
+    const frame = !was || own.type === was.type ? other : own;
     const inner = lineOf(frame);
     return [
       inner === frame ? { ...line, id: frame.id } : { ...frame, children: [{ ...line, id: inner.id }] },
@@ -65,6 +67,18 @@ function isSame(one: RichTextElement | undefined, other: RichTextElement): boole
 
 /** Whether the AI's part in a block has been reviewed is no difference. */
 const identityOf = (block: RichTextElement) => serializeRichTextContentIdentity([stripNodeIdentity(block)]);
+
+/** Tells of blocks whether a text has all their letters. */
+export function findHeld(text: RichTextValue): (block: RichTextElement) => boolean {
+  const lettersIn = new Map(text.map((block) => [block.id, lettersOf(block)]));
+  // Most blocks stand in many texts.
+  const known = new WeakMap<RichTextElement, boolean>();
+  return (block) => {
+    const isHeld = known.get(block) ?? holds(lettersIn.get(block.id) ?? '', lettersOf(block));
+    known.set(block, isHeld);
+    return isHeld;
+  };
+}
 
 /** Whether all letters of the second stand in the first, in their order. */
 function holds(letters: string, others: string): boolean {
