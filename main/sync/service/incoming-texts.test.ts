@@ -300,6 +300,27 @@ test('what two people write at once stands there once also after another program
   });
 });
 
+test('a document goes up with its text, also where that is the same as before', async () => {
+  const [ann] = windows;
+  const sent: Record<string, unknown>[] = [];
+  device.cloud.sync.refuseUploads(({ opData }) => {
+    sent.push(opData);
+    return false;
+  });
+  ann.type('a');
+  await soon(() =>
+    expect(sent).toContainEqual(expect.objectContaining({ content_text: expect.any(String) })),
+  );
+  sent.length = 0;
+  await device.store.execute("UPDATE note_components SET metadata = json_set(metadata, '$.read', 1)");
+  await soon(() => expect(sent).toHaveLength(1));
+  const [text] = parseStoredRichText(String(sent[0]?.content_text));
+  expect([lettersOf(text as RichTextValue[number]), sent[0]?.metadata]).toEqual([
+    'Ann: a',
+    expect.stringContaining('"read":1'),
+  ]);
+});
+
 test('what was written before a crash without a network joins what others wrote later', async () => {
   const [ann, other] = windows;
   device.cloud.disturb('/sync/upload-data', 'drop', 1000);

@@ -27,6 +27,7 @@ import {
 import {
   createSyncUploadOperation,
   ensureOperationUpdatedHlc,
+  ensureTextOfDocument,
   filterSpaceOnlyOperations,
   isMetadataOnlyPatch,
 } from './upload-operations.ts';
@@ -222,7 +223,10 @@ export class OrvoPowerSyncConnector implements PowerSyncBackendConnector {
     );
     for (const { operation } of changes) if (!hasId(operation)) reportMissingId(operation);
     let kept = changes.map(({ operation }) => operation).filter(hasId);
-    for (const operation of kept) await ensureOperationUpdatedHlc(store, operation);
+    for (const operation of kept) {
+      await ensureOperationUpdatedHlc(store, operation);
+      await ensureTextOfDocument(store, operation);
+    }
     if (!isPersonalEnabled) kept = await filterSpaceOnlyOperations(store, kept);
     return { kept, heldBack: changes.filter(({ operation }) => !kept.includes(operation)) };
   }

@@ -1,6 +1,7 @@
 import type { CrudEntry } from '@powersync/common';
 import type { DataStore } from '#main/database/store/data-store.ts';
 import { rawSql, readFirst, sql } from '#main/database/store/sql.ts';
+import { readDocumentOrigin } from '#main/documents/stored-document.ts';
 import { DESKTOP_SYNC_TABLE_NAMES, type SyncTableName } from '#main/foundation/records/table-definitions.ts';
 import type { SyncUploadOperation } from './sent-hlcs.ts';
 
@@ -77,6 +78,24 @@ export async function ensureOperationUpdatedHlc(
   if (!row) return;
   opData.updated_hlc = row.updated_hlc;
   opData.updated_at ??= row.updated_at;
+}
+
+/**
+ * Where two people have come to the same text, only its document is new. Others may be changing the text at this moment, and a
+ * document that isn't of the text beside it counts for nothing.
+ */
+export async function ensureTextOfDocument(
+  store: DataStore,
+  { op, table, id, opData }: SyncUploadOperation,
+): Promise<void> {
+  const { content_text: text, metadata } = opData;
+  if (op !== 'patch' || table !== 'note_components' || text !== undefined) return;
+  if (typeof metadata !== 'string' || !readDocumentOrigin(metadata)) return;
+  const row = await readFirst<Record<string, unknown>>(
+    store,
+    sql`SELECT content_text, metadata FROM note_components WHERE id = ${id}`,
+  );
+  if (row) Object.assign(opData, normalizeOperationData(table, row));
 }
 
 /** Those that may go up while personal notes stay here: of rows in team spaces, or on their way into or out of one. */
