@@ -18,7 +18,7 @@ export function wordsOf(letters: readonly string[]): Word[] {
   for (const [at, letter] of letters.entries()) {
     if (letter.trim() === '') continue;
     const last = words.at(-1);
-    const isWhole = letter.length > 2 || WORD_BY_ITSELF.test(letter);
+    const isWhole = letter.length > 2 || (letter > '\u0e00' && WORD_BY_ITSELF.test(letter));
     if (isWhole || !last || last.isWhole || last.to < at) {
       words.push({ from: at, to: at + 1, key: letter, isWhole });
     } else {

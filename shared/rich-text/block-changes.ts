@@ -185,11 +185,16 @@ function changeLine(
   next: readonly RichTextNode[],
 ): void {
   const [old, wanted] = [now.flatMap(partsOf), next.flatMap(partsOf)];
+  let [at, place] = [0, 0];
+  const stretches = differencesOf(old, wanted).map((stretch) => {
+    place += lengthOf(old.slice(at, stretch.old[0]));
+    at = stretch.old[0];
+    return { ...stretch, from: place };
+  });
   // From the end, so that the places of those before stay what they are.
-  for (const stretch of differencesOf(old, wanted).reverse()) {
+  for (const { from, ...stretch } of stretches.reverse()) {
     const removed = old.slice(...stretch.old);
     const added = wanted.slice(...stretch.wanted);
-    const from = lengthOf(old.slice(0, stretch.old[0]));
     const [one, other] = [removed[0], added[0]];
     const isOne = removed.length === 1 && added.length === 1;
     if (isOne && typeof one === 'object' && typeof other === 'object' && one.type === other.type) {
@@ -207,15 +212,27 @@ function changeLine(
  * as soon as two people do so at the same time. A line of which less than half stays is another one, and changes as a whole.
  */
 function differencesOf(old: readonly Part[], wanted: readonly Part[]): Stretch[] {
-  const [before, after] = [wordsOf(old.map(keyOf)), wordsOf(wanted.map(keyOf))];
-  const lettersIn = (words: readonly Word[]) => words.reduce((sum, { from, to }) => sum + to - from, 0);
+  const shorter = Math.min(old.length, wanted.length);
+  let [start, rest] = [0, 0];
+  while (start < shorter && isSamePart(old[start], wanted[start])) start++;
+  while (rest < shorter - start && isSamePart(old.at(-1 - rest), wanted.at(-1 - rest))) rest++;
+  // Between them whole words are compared.
+  while (start > 0 && !isBlank(old[start - 1])) start--;
+  while (rest > 0 && !isBlank(old.at(-rest))) rest--;
+
+  const [oldEnd, newEnd] = [old.length - rest, wanted.length - rest];
+  const before = wordsOf(old.slice(start, oldEnd).map(keyOf));
+  const after = wordsOf(wanted.slice(start, newEnd).map(keyOf));
+  const lettersIn = (words: readonly Word[]) =>
+    words.reduce((sum, { from, to }) => sum + to - from, start + rest);
   let kept = alignLists(before.length, after.length, (one, other) => before[one]?.key === after[other]?.key);
   if (lettersIn(kept.map(([one]) => before[one] as Word)) * 2 < lettersIn(before)) kept = [];
 
   const stretches: Stretch[] = [];
-  let [oldFrom, newFrom] = [0, 0];
+  const placeOf = (word: Word | undefined, side: 'from' | 'to') => word && start + word[side];
+  let [oldFrom, newFrom] = [start, start];
   for (const [one, other] of [...kept, [before.length, after.length] as const]) {
-    let [oldTo, newTo] = [before[one]?.from ?? old.length, after[other]?.from ?? wanted.length];
+    let [oldTo, newTo] = [placeOf(before[one], 'from') ?? oldEnd, placeOf(after[other], 'from') ?? newEnd];
     while (oldFrom < oldTo && newFrom < newTo && isSamePart(old[oldFrom], wanted[newFrom])) {
       oldFrom++;
       newFrom++;
@@ -226,10 +243,17 @@ function differencesOf(old: readonly Part[], wanted: readonly Part[]): Stretch[]
     }
     if (oldTo > oldFrom || newTo > newFrom)
       stretches.push({ old: [oldFrom, oldTo], wanted: [newFrom, newTo] });
-    [oldFrom, newFrom] = [before[one]?.to ?? oldTo, after[other]?.to ?? newTo];
+    [oldFrom, newFrom] = [placeOf(before[one], 'to') ?? oldTo, placeOf(after[other], 'to') ?? newTo];
   }
-  return stretches;
+  const [first, last] = [stretches[0], stretches.at(-1)];
+  if (!first || !last || stretches.length * old.length < MOST_LETTERS_COPIED) return stretches;
+  return [{ old: [first.old[0], last.old[1]], wanted: [first.wanted[0], last.wanted[1]] }];
 }
+
+/** The editor copies the whole line for each change: a thousand of them in a line of 200 KB take it more than a second. */
+const MOST_LETTERS_COPIED = 50_000_000;
+
+const isBlank = (part: Part | undefined) => typeof part === 'string' && part.trim() === '';
 
 const lengthOf = (parts: readonly Part[]) =>
   parts.reduce((length, part) => length + (typeof part === 'string' ? part.length : 1), 0);
