@@ -22,7 +22,7 @@ import {
   usePluginOption,
 } from 'platejs/react';
 import { Toolbar } from 'radix-ui';
-import type { MouseEvent, ReactNode } from 'react';
+import { type MouseEvent, type ReactNode, useEffect } from 'react';
 import { useTranslation } from 'react-i18next';
 import { cn } from '#renderer/kit/class-names.ts';
 import { shortcutLabel } from '#renderer/kit/keyboard-shortcut.tsx';
@@ -55,6 +55,17 @@ export function FloatingToolbar({ children }: { children: ReactNode }) {
       ],
     },
   });
+  const { setOpen, setWaitForCollapsedSelection } = state;
+  // Who leaves the text by keys passes Escape first, and would come into the toolbar instead.
+  useEffect(() => {
+    const hide = ({ key, target }: KeyboardEvent) => {
+      if (key !== 'Escape' || target !== editor.api.toDOMNode(editor)) return;
+      setWaitForCollapsedSelection(true);
+      setOpen(false);
+    };
+    document.addEventListener('keydown', hide, { capture: true });
+    return () => document.removeEventListener('keydown', hide, { capture: true });
+  }, [editor, setOpen, setWaitForCollapsedSelection]);
   const { clickOutsideRef, hidden, props, ref } = useFloatingToolbar(state);
   if (hidden) return null;
   return (
