@@ -1,5 +1,6 @@
 import { RangeApi, type SlateEditor } from 'platejs';
-import { IS_NODE_MAP_DIRTY } from 'slate-dom';
+import { flushSync } from 'react-dom';
+import { IS_FOCUSED, IS_NODE_MAP_DIRTY } from 'slate-dom';
 import { isComposing } from '#renderer/kit/composing.ts';
 
 /** The editor's own way waits until the caret is drawn: letters typed meanwhile would be lost. */
@@ -13,6 +14,19 @@ export function focusAtOnce(editor: SlateEditor): void {
     window
       .getSelection()
       ?.setBaseAndExtent(caret.startContainer, caret.startOffset, caret.endContainer, caret.endOffset);
+}
+
+/** For what has changed the text from a menu or field, and gives the keyboard back to it. */
+export function writeOn(editor: SlateEditor): void {
+  focusAtOnce(editor);
+  editor.tf.focus();
+  // While it places its caret, the editor doesn't hear that it has the keyboard, and would place no further one.
+  IS_FOCUSED.set(editor as never, true);
+  // Behind the editor's own news, but before the next key: until the caret is drawn, letters go to the start of the note.
+  queueMicrotask(() => {
+    flushSync(() => editor.api.onChange());
+    if (document.activeElement === editor.api.toDOMNode(editor)) focusAtOnce(editor);
+  });
 }
 
 /** What shows a text of its own, and decides itself where the keys go. */

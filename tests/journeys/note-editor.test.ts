@@ -50,7 +50,9 @@ test('a letter that comes in the moment in which others write stands once in the
       while (performance.now() < end);
     });
     const [{ id: noteId } = { id: '' }] = await lectureNotes.getRecent(1);
-    const base = await meetingNotes.getContent(noteId);
+    let base = await meetingNotes.getContent(noteId);
+    // Without the line that was typed just now, the new one would belong before it.
+    while (!JSON.stringify(base).includes('two')) base = await meetingNotes.getContent(noteId);
     const content = [...base, { type: 'p', children: [{ text: 'three' }] }];
     await meetingNotes.userEdit({ noteId, content, base });
   });
@@ -239,7 +241,8 @@ test('what is typed right after a key or a click stands in the field that it ope
         const key = name.replace('Control+', '');
         const text = key === 'Enter' ? '\r' : key.length === 1 && key === name ? key : undefined;
         const modifiers = key === name ? 0 : 2;
-        const windowsVirtualKeyCode = { Enter: 13, F2: 113 }[key] ?? key.toUpperCase().charCodeAt(0);
+        const windowsVirtualKeyCode =
+          { Enter: 13, F2: 113, '.': 190 }[key] ?? key.toUpperCase().charCodeAt(0);
         const event = { key, modifiers, windowsVirtualKeyCode };
         return [
           session.send('Input.dispatchKeyEvent', { type: 'keyDown', ...event, ...(text && { text }) }),
@@ -268,8 +271,10 @@ test('what is typed right after a key or a click stands in the field that it ope
     await body().click();
     await page.keyboard.press('Control+End');
     await page.keyboard.press('Enter');
-    await type('/', ...'h1', 'Enter', ...'top');
-    await expectText('some wordstop');
+    await type('/', ...'h1', 'Enter', ...'top ');
+    await expectText('some wordstop ');
+    await type('/', ...'link', 'Enter', ...'leaf.org', 'Enter', 'z');
+    await expectText('some wordstop https://leaf.orgz');
 
     await page.getByRole('treeitem', { selected: true }).focus();
     await type('F2', ...'name');
@@ -289,7 +294,7 @@ test('what is typed right after a key or a click stands in the field that it ope
     ]);
     // An offer of a model may lie over it by now.
     await soon(async () => expect(await page.getByLabel('Ask about this note...').inputValue()).toBe('why'));
-    await expectText('some wordstop');
+    await expectText('some wordstop https://leaf.orgz');
   } finally {
     await session.send('Emulation.setCPUThrottlingRate', { rate: 1 });
   }

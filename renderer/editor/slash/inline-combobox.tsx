@@ -14,8 +14,8 @@ import {
   useRef,
   useState,
 } from 'react';
-import { createPortal, flushSync } from 'react-dom';
-import { focusAtOnce } from '../caret.ts';
+import { createPortal } from 'react-dom';
+import { writeOn } from '../caret.ts';
 import { withoutUndo } from '../collab-binding.ts';
 import { EarlyField, type TextField } from '../early-field.tsx';
 import { ComboboxContext, type ComboboxItem } from './combobox-context.ts';
@@ -103,7 +103,7 @@ export function InlineCombobox({
   const choose = (item: ComboboxItem) => {
     if (item.disabled) return;
     close();
-    if (item.focusEditor !== false) returnToText(editor);
+    if (item.focusEditor !== false) writeOn(editor);
     item.onClick?.();
   };
   const onKeyDown = (event: KeyboardEvent, field: TextField) => {
@@ -188,16 +188,6 @@ export function InlineComboboxInput() {
   );
 }
 
-function returnToText(editor: PlateEditor): void {
-  focusAtOnce(editor);
-  editor.tf.focus();
-  // Behind the editor's own news, but before the next key: until the caret is drawn, letters go to the start of the note.
-  queueMicrotask(() => {
-    flushSync(() => editor.api.onChange());
-    if (document.activeElement === editor.api.toDOMNode(editor)) focusAtOnce(editor);
-  });
-}
-
 /** The keys that end the menu and lead back into the text; false for any other. */
 function leaveByKey(
   editor: PlateEditor,
@@ -211,19 +201,19 @@ function leaveByKey(
   const isAtEnd = selectionStart === value.length;
   if (isKey('backspace') && isAtStart) {
     close();
-    returnToText(editor);
+    writeOn(editor);
   } else if (isKey('escape')) {
     cancel();
-    returnToText(editor);
+    writeOn(editor);
   } else if ((isKey('left') && isAtStart) || (isKey('right') && isAtEnd)) {
     cancel();
-    returnToText(editor);
+    writeOn(editor);
     editor.tf.move({ distance: 1, reverse: event.key === 'ArrowLeft' });
   } else if (Hotkeys.isUndo(event) || Hotkeys.isRedo(event)) {
     close();
     if (Hotkeys.isUndo(event)) editor.tf.undo();
     else editor.tf.redo();
-    returnToText(editor);
+    writeOn(editor);
   } else {
     return false;
   }

@@ -2,17 +2,26 @@ import { flip, offset, type UseVirtualFloatingOptions } from '@platejs/floating'
 import { encodeUrlIfNeeded, safeDecodeUrl } from '@platejs/link';
 import {
   LinkPlugin,
+  submitFloatingLink,
   useFloatingLinkEdit,
   useFloatingLinkEditState,
   useFloatingLinkInsert,
   useFloatingLinkInsertState,
 } from '@platejs/link/react';
 import { ExternalLink, Link, Text, Unlink } from 'lucide-react';
-import { useEditorPlugin, useEditorReadOnly, useEditorSelector, usePluginOption } from 'platejs/react';
-import { type ComponentProps, useContext, useLayoutEffect, useMemo, useRef } from 'react';
+import {
+  useEditorPlugin,
+  useEditorReadOnly,
+  useEditorRef,
+  useEditorSelector,
+  usePluginOption,
+} from 'platejs/react';
+import { type ComponentProps, type KeyboardEvent, useContext, useLayoutEffect, useMemo, useRef } from 'react';
 import { buttonVariants } from '#renderer/kit/button.tsx';
+import { isComposing } from '#renderer/kit/composing.ts';
 import { FLOATING_SURFACE } from '#renderer/kit/overlay-styles.ts';
 import type { RichTextElement } from '#shared/rich-text/value.ts';
+import { writeOn } from '../caret.ts';
 import { safeLinkAddress } from '../safe-address.ts';
 import { InnerLinksContext } from '../views/inner-links.ts';
 
@@ -43,12 +52,21 @@ export function LinkFloatingToolbar({ floatingOptions }: { floatingOptions?: Use
     editButtonProps,
     unlinkButtonProps,
   } = useFloatingLinkEdit(editState);
+  const editor = useEditorRef();
   const mode = usePluginOption(LinkPlugin, 'mode');
   const isReadOnly = useEditorReadOnly();
+  /** The editor's own way gives the keyboard back later, and the letters until then are lost. */
+  const submitByKey = (event: KeyboardEvent) => {
+    if (event.key !== 'Enter' || isComposing(event.nativeEvent) || !submitFloatingLink(editor)) return;
+    event.preventDefault();
+    event.stopPropagation();
+    writeOn(editor);
+  };
   if (hidden || isReadOnly) return null;
 
   const input = (
-    <div className="flex w-[330px] flex-col">
+    // biome-ignore lint/a11y/noStaticElementInteractions: the key is that of the fields
+    <div className="flex w-[330px] flex-col" onKeyDown={submitByKey}>
       <div className="flex items-center gap-2 px-2">
         <Link aria-hidden className="size-4 shrink-0 text-muted-foreground" />
         <AddressField />
