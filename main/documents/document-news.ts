@@ -2,7 +2,11 @@ import { yTextToSlateElement } from '@slate-yjs/core';
 import { applyUpdate, Doc, XmlText } from 'yjs';
 import { normalizeRichTextValue } from '#shared/rich-text/normalize.ts';
 import { SHARED_ROOT } from '#shared/rich-text/shared-document.ts';
-import { type RichTextNode, serializeRichTextContentIdentity } from '#shared/rich-text/value.ts';
+import {
+  type RichTextNode,
+  type RichTextValue,
+  serializeRichTextContentIdentity,
+} from '#shared/rich-text/value.ts';
 import type { StoredDocument } from './stored-document.ts';
 
 /** Whether the first one holds anything that the second lacks, deletions included. */
@@ -16,6 +20,17 @@ export function hasNews(one: StoredDocument, other: StoredDocument): boolean {
     });
     applyUpdate(doc, one.update);
     return isNews;
+  } finally {
+    doc.destroy();
+  }
+}
+
+/** The text of several that began as the same one, with all that any of them holds. */
+export function readJoinedText(documents: readonly StoredDocument[]): RichTextValue {
+  const doc = new Doc();
+  try {
+    for (const { update } of documents) applyUpdate(doc, update);
+    return normalizeRichTextValue(yTextToSlateElement(doc.get(SHARED_ROOT, XmlText)).children);
   } finally {
     doc.destroy();
   }

@@ -223,7 +223,10 @@ export class MeetingNotesSession {
     if (!body || text === this.#storedText) return;
     const stored = storedTextOf(body);
     const document = await readDocumentToJoin(stored);
-    if (document && (await this.takeOverDocuments([document]))) return;
+    if (document && (await this.takeOverDocuments([document]))) {
+      collab.rememberText(text, parseStoredRichText(text));
+      return;
+    }
     if (!document && (await this.takeOverBeginning(stored))) return;
     const seen = textsSeenBy(stored, document);
     // Who wrote it hasn't had what was written here last.

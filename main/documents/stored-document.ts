@@ -31,10 +31,22 @@ export const digestOf = (text: string | null) => hash('sha256', text ?? '', 'bas
 
 /** Nothing when there is none, or when the text was changed by a program that knows only of texts. */
 export function readStoredDocument({ text, metadata }: StoredText): StoredDocument | undefined {
+  return readDocument(metadata, (digest) => digest === digestOf(text));
+}
+
+/** What a program that knows only of texts has left beside the one that it saved: the document of the text that it had before. */
+export function readOvertakenDocument({ text, metadata }: StoredText): StoredDocument | undefined {
+  return readDocument(metadata, (digest) => digest !== digestOf(text));
+}
+
+function readDocument(
+  metadata: string | null,
+  isWanted: (digest: unknown) => boolean,
+): StoredDocument | undefined {
   const stored = parsePlainObject(metadata ?? '')?.document;
   if (!isPlainObject(stored)) return;
   const { origin, update, digest, texts } = stored;
-  if (typeof origin !== 'string' || typeof update !== 'string' || digest !== digestOf(text)) return;
+  if (typeof origin !== 'string' || typeof update !== 'string' || !isWanted(digest)) return;
   try {
     const bytes = inflateRawSync(Buffer.from(update, 'base64'), { maxOutputLength: LARGEST_DOCUMENT });
     return { origin, update: bytes, ...(Array.isArray(texts) && { texts: texts.map(String) }) };

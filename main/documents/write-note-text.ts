@@ -10,7 +10,14 @@ import { parseStoredRichText } from '#shared/rich-text/stored.ts';
 import type { RichTextValue } from '#shared/rich-text/value.ts';
 import { PAUSE_IN_WRITING_MS, WAIT_FOR_PAUSE_MS } from './constants.ts';
 import { getMeetingNotesService } from './registry.ts';
-import { readDocumentToJoin, readStoredDocument, type StoredText, textsSeenBy } from './stored-document.ts';
+import {
+  readDocumentToJoin,
+  readOvertakenDocument,
+  readStoredDocument,
+  type StoredDocument,
+  type StoredText,
+  textsSeenBy,
+} from './stored-document.ts';
 
 /** From what a writer made the text that it brings. */
 export type KnownText =
@@ -109,18 +116,36 @@ export async function joinDownloadedText(
   const stored = readStoredDocument(now);
   const isSame = stored !== undefined && own?.origin === stored.origin;
   if (!isOpen) {
-    if (!isSame) return false;
+    if (!isSame) return own !== undefined && joinOvertakenText(noteId, now, own);
     const { hasNews } = await import('./document-news.ts');
     if (!hasNews(own, stored)) return true;
   }
   const theirs = await readDocumentToJoin(now);
   const session = await service.openForWriting(noteId);
-  if (theirs && (await session.takeOverDocuments(isSame ? [theirs, own] : [theirs]))) return true;
+  if (theirs && (await session.takeOverDocuments(isSame ? [theirs, own] : [theirs]))) {
+    session.collab.rememberText(now.text, parseStoredRichText(now.text));
+    return true;
+  }
   if (!theirs && (await session.takeOverBeginning(now))) return true;
   const text = parseStoredRichText(now.text);
   const base = session.collab.findBase(text, textsSeenBy(now, theirs));
   await writeNoteText(noteId, text, { base, downloaded: now });
   return theirs !== undefined;
+}
+
+/**
+ * Somebody wrote in a note that isn't open any more, and before others had that, a program that knows only of texts saved another one.
+ * Both were made from the text whose document stands beside it. False when the program had all that was written here.
+ */
+async function joinOvertakenText(noteId: string, now: StoredText, own: StoredDocument): Promise<boolean> {
+  const begun = readOvertakenDocument(now);
+  if (begun?.origin !== own.origin) return false;
+  const { hasNews, readJoinedText } = await import('./document-news.ts');
+  if (!hasNews(own, begun)) return false;
+  const session = await getMeetingNotesService().openForWriting(noteId);
+  session.collab.leaveOrigin();
+  await session.takeOverText(readJoinedText([begun, own]), readJoinedText([begun]));
+  return true;
 }
 
 /** Shows what others wrote into an open note, before their text may take its place in the store. */

@@ -29,24 +29,24 @@ export function wordsOf(letters: readonly string[]): Word[] {
   return words;
 }
 
+/** Pairs of the same words, in order. */
+export const alignWords = (words: readonly Word[], others: readonly Word[]): [Word, Word][] =>
+  alignLists(words.length, others.length, (at, otherAt) => words[at]?.key === others[otherAt]?.key).map(
+    ([at, otherAt]) => [words[at] as Word, others[otherAt] as Word],
+  );
+
 /**
  * Pairs of places at which two lines hold the same letter, in order. Of a word that has changed only what it begins and ends with is
  * the same: letters inside of it often stand in another word, too.
  */
 export function alignLetters(one: readonly string[], other: readonly string[]): [number, number][] {
-  const [words, others] = [wordsOf(one), wordsOf(other)];
-  const same = alignLists(
-    words.length,
-    others.length,
-    (at, otherAt) => words[at]?.key === others[otherAt]?.key,
-  );
   const pairs: [number, number][] = [];
   let [from, otherFrom] = [0, 0];
-  for (const [at, otherAt] of [...same, [words.length, others.length] as const]) {
-    let [to, otherTo] = [words[at]?.from ?? one.length, others[otherAt]?.from ?? other.length];
+  for (const [word, otherWord] of [...alignWords(wordsOf(one), wordsOf(other)), [] as const]) {
+    let [to, otherTo] = [word?.from ?? one.length, otherWord?.from ?? other.length];
     while (from < to && otherFrom < otherTo && one[from] === other[otherFrom])
       pairs.push([from++, otherFrom++]);
-    const next = words[at]?.to ?? to;
+    const next = word?.to ?? to;
     while (to > from && otherTo > otherFrom && one[to - 1] === other[otherTo - 1]) {
       to--;
       otherTo--;

@@ -1,5 +1,5 @@
 import { NodeIdPlugin, type SlateEditor } from 'platejs';
-import { type Word, wordsOf } from './align-letters.ts';
+import { alignWords, type Word, wordsOf } from './align-letters.ts';
 import { alignLists } from './align-lists.ts';
 import {
   isBlockElement,
@@ -225,14 +225,14 @@ function differencesOf(old: readonly Part[], wanted: readonly Part[]): Stretch[]
   const after = wordsOf(wanted.slice(start, newEnd).map(keyOf));
   const lettersIn = (words: readonly Word[]) =>
     words.reduce((sum, { from, to }) => sum + to - from, start + rest);
-  let kept = alignLists(before.length, after.length, (one, other) => before[one]?.key === after[other]?.key);
-  if (lettersIn(kept.map(([one]) => before[one] as Word)) * 2 < lettersIn(before)) kept = [];
+  let kept = alignWords(before, after);
+  if (lettersIn(kept.map(([word]) => word)) * 2 < lettersIn(before)) kept = [];
 
   const stretches: Stretch[] = [];
   const placeOf = (word: Word | undefined, side: 'from' | 'to') => word && start + word[side];
   let [oldFrom, newFrom] = [start, start];
-  for (const [one, other] of [...kept, [before.length, after.length] as const]) {
-    let [oldTo, newTo] = [placeOf(before[one], 'from') ?? oldEnd, placeOf(after[other], 'from') ?? newEnd];
+  for (const [one, other] of [...kept, [] as const]) {
+    let [oldTo, newTo] = [placeOf(one, 'from') ?? oldEnd, placeOf(other, 'from') ?? newEnd];
     while (oldFrom < oldTo && newFrom < newTo && isSamePart(old[oldFrom], wanted[newFrom])) {
       oldFrom++;
       newFrom++;
@@ -243,7 +243,7 @@ function differencesOf(old: readonly Part[], wanted: readonly Part[]): Stretch[]
     }
     if (oldTo > oldFrom || newTo > newFrom)
       stretches.push({ old: [oldFrom, oldTo], wanted: [newFrom, newTo] });
-    [oldFrom, newFrom] = [placeOf(before[one], 'to') ?? oldTo, placeOf(after[other], 'to') ?? newTo];
+    [oldFrom, newFrom] = [placeOf(one, 'to') ?? oldTo, placeOf(other, 'to') ?? newTo];
   }
   const [first, last] = [stretches[0], stretches.at(-1)];
   if (!first || !last || stretches.length * old.length < MOST_LETTERS_COPIED) return stretches;

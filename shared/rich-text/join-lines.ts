@@ -1,4 +1,4 @@
-import { alignLetters } from './align-letters.ts';
+import { alignLetters, alignWords, wordsOf } from './align-letters.ts';
 import { areTooLong } from './align-lists.ts';
 import {
   isBlockElement,
@@ -78,18 +78,22 @@ export function uniteLines(own: RichTextElement, other: RichTextElement): RichTe
     Letter[],
     Letter[],
   ];
-  const common = alignLetters(textsOf(mine), textsOf(theirs));
-  if (common.length * 2 < Math.min(mine.length, theirs.length)) return;
+  const common = alignWords(wordsOf(textsOf(mine)), wordsOf(textsOf(theirs)));
+  const both = common.flatMap(([{ from, to }]) => [...mine.slice(from, to), ...readLetters({ text: ' ' })]);
+  if (both.length * 2 < Math.min(mine.length, theirs.length)) return;
   let differences = 0;
   let [start, otherStart] = [0, 0];
-  for (const [end, otherEnd] of [...common, [mine.length, theirs.length] as const]) {
-    const between = [mine.slice(start, end), theirs.slice(otherStart, otherEnd)];
+  const ends = [
+    { from: mine.length, to: 0 },
+    { from: theirs.length, to: 0 },
+  ] as const;
+  for (const [word, otherWord] of [...common, ends]) {
+    const between = [mine.slice(start, word.from), theirs.slice(otherStart, otherWord.from)];
     if (between.every((letters) => letters.some(({ text }) => text.trim() !== ''))) differences++;
-    [start, otherStart] = [end + 1, otherEnd + 1];
+    [start, otherStart] = [word.to, otherWord.to];
   }
   if (differences > 1) return;
-  const both = writeLetters(common.map(([, at]) => theirs[at] as Letter));
-  return joinLines({ ...other, children: both }, own, other);
+  return joinLines({ ...other, children: writeLetters(both) }, own, other);
 }
 
 const textsOf = (letters: readonly Letter[]) => letters.map(({ text }) => text);
@@ -126,10 +130,11 @@ function joinStretch(was: Letter[], own: Letter[], other: Letter[]): Letter[][] 
     // Both may have kept letters in a stretch too long to find them.
     if (isOwnLess && isOtherLess)
       return areTooLong(was.length, Math.max(own.length, other.length)) ? undefined : [];
+    // Who only wrote beside them hasn't touched what the other one has changed or deleted.
+    const beside = besideOf(was, own, other) ?? besideOf(was, other, own);
+    if (beside) return beside;
     if (isOwnLess) return [other];
-    if (isOtherLess) return [own];
-    // Who only wrote beside them hasn't touched what the other one has changed.
-    return besideOf(was, own, other) ?? besideOf(was, other, own);
+    return isOtherLess ? [own] : undefined;
   }
   // The same person typed both, and one got further.
   if (mine.startsWith(theirs)) return [own];

@@ -344,6 +344,27 @@ test('what was written before a crash without a network joins what others wrote 
     await soon(() => expect(window.text).toEqual(['Ann: offline', 'Bob: later']));
 });
 
+test('what was written without a network in a note that is closed joins a text that another program has saved alone', async () => {
+  const { cloud, service, accountId } = device;
+  const [ann, other] = windows;
+  const stored = () => parseStoredRichText(String(cloud.sync.rows('note_components')[0]?.content_text));
+  ann.type('both');
+  await soon(() => expect(other.text).toEqual(['Ann: both', 'Bob: ']));
+  await soon(() => expect(stored().map(lettersOf)).toEqual(['Ann: both', 'Bob: ']));
+  await service.disconnect();
+  ann.type(' offline');
+  await ann.sent();
+  await closeAccountMeetingNotes(accountId);
+  const text = stored();
+  (text[0]?.children[0] as { text: string }).text = 'Ann: ';
+  (text[1]?.children[0] as { text: string }).text += 'elsewhere';
+  cloud.sync.write(ANN, 'note_components', 'c', { content_text: serializeStoredRichText(text) });
+  await service.autoReconnect();
+  await soon(() => expect(other.text).toEqual(['Ann:  offline', 'Bob: elsewhere']));
+  expect((await device.run(() => TestWindow.join('n'))).text).toEqual(other.text);
+  await soon(async () => expect((await service.listUnappliedWrites()).items).toEqual([]));
+});
+
 const paragraphs = (...lines: string[]) =>
   serializeStoredRichText(lines.map((text) => ({ type: 'p', children: [{ text }] })));
 /** As a window shows it: it gives ids of its own to blocks that were stored without. */
