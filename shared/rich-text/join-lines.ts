@@ -70,8 +70,8 @@ export function joinLines(
 }
 
 /**
- * One line out of two of which nobody knows what they were made from: with all that either holds. Nothing when they are different
- * lines, or when both have words of their own in several places, which nobody could read in one.
+ * One line out of two of which nobody knows what they were made from: with all that either holds. Nothing when they share no word,
+ * or when both have words of their own in several places, which nobody could read in one.
  */
 export function uniteLines(own: RichTextElement, other: RichTextElement): RichTextElement | undefined {
   const [mine, theirs] = [own, other].map(({ children }) => children.flatMap(readLetters)) as [
@@ -80,7 +80,7 @@ export function uniteLines(own: RichTextElement, other: RichTextElement): RichTe
   ];
   const common = alignWords(wordsOf(textsOf(mine)), wordsOf(textsOf(theirs)));
   const both = common.flatMap(([{ from, to }]) => [...mine.slice(from, to), ...readLetters({ text: ' ' })]);
-  if (both.length * 2 < Math.min(mine.length, theirs.length)) return;
+  if (both.length === 0) return;
   let differences = 0;
   let [start, otherStart] = [0, 0];
   const ends = [
