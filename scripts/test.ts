@@ -12,6 +12,8 @@ import { buildInterface } from './interface.ts';
 const root = path.resolve(import.meta.dirname, '..');
 const tool = (name: string) => path.join(root, 'node_modules', '.bin', name);
 const temporary = mkdtempSync(path.join(tmpdir(), 'orvo-test-'));
+/** Enough for the step and what the window showed. */
+const LINES_OF_A_FAILURE = 25;
 
 interface Check {
   name: string;
@@ -84,9 +86,12 @@ function listTriedAgain({ testResults }: Report): string[] {
   return testResults.flatMap(({ name: file, assertionResults }) =>
     assertionResults
       .filter(({ status, failureMessages }) => status === 'passed' && failureMessages.length > 0)
-      .map(({ fullName, failureMessages: [failure = ''] }) => {
+      .map(({ fullName, failureMessages }) => {
         const place = path.relative(root, file);
-        return `${place}: ${fullName}\n    ${failure.split('\n', 1)[0]}`;
+        const failures = failureMessages.map((one) =>
+          one.split('\n').slice(0, LINES_OF_A_FAILURE).join('\n    '),
+        );
+        return `${place}: ${fullName}\n    ${failures.join('\n    ')}`;
       }),
   );
 }
