@@ -177,7 +177,8 @@ test('a quiz of one’s notes is taken while it is written, without a network, a
   await program.page.keyboard.press('Escape');
   await text(/^1 \/ \d$/).waitFor();
   await program.page.keyboard.press('Escape');
-  await program.page.getByRole('button', { name: 'Chat', exact: true }).last().click();
+  // Not the sidebar's, which is there before the note is.
+  await program.page.getByRole('main').getByRole('button', { name: 'Chat', exact: true }).click();
   await program.page.getByPlaceholder('Ask about this note...').waitFor();
   await soon(async () => expect(await program.page.evaluate(findSideways)).toEqual([]));
 });
