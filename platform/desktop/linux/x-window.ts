@@ -65,6 +65,8 @@ export class XWindow {
   /** Properties that the browser would set to something else, as they go out. */
   readonly #pinned = new Map<string, { type: string; format: 8 | 32; data: Buffer }>();
   #presence: Presence = 'held';
+  /** Its page was told that nobody sees it. */
+  #isAsleep = false;
   #hasPlace: boolean;
   #boundsBefore: { bounds: Rectangle; until: number };
   #measuring: NodeJS.Timeout | undefined;
@@ -125,6 +127,7 @@ export class XWindow {
 
   /** A page that slept through its window's absence draws again. */
   async wakePage(): Promise<void> {
+    this.#isAsleep = false;
     if (!this.isShown) await this.#setStateProperty(this.#pageWindow, []);
   }
 
@@ -133,6 +136,7 @@ export class XWindow {
     const { client, root } = this.#x;
     const mayFocus = takeFocus && this.#options.focusable;
     if (!this.isShown) {
+      this.#isAsleep = false;
       await this.#writeStates();
       // Zero: the window appears without a user's doing, so whoever has the keyboard keeps it.
       if (!mayFocus) await this.#x.setNumbers(this.id, '_NET_WM_USER_TIME', 'CARDINAL', [0]);
@@ -164,12 +168,14 @@ export class XWindow {
       client.SendEvent(root, 0, mask, event);
       this.#presence = 'withdrawn';
       await unmapped;
-      // The window manager clears the window's states now; ours has to come after that.
+      // The window manager clears the window's states now; ours has to come after that, else it is set once more.
       if (!this.#isOverlay)
         await this.#next((one) => one.name === 'PropertyNotify' || one.name === 'ReparentNotify');
     }
     // It may be shown again by now.
-    if (!this.isShown) await this.#setStateProperty(this.#pageWindow, ['_NET_WM_STATE_HIDDEN']);
+    if (this.isShown) return;
+    this.#isAsleep = true;
+    await this.#setStateProperty(this.#pageWindow, ['_NET_WM_STATE_HIDDEN']);
   }
 
   async focus(): Promise<void> {
@@ -425,6 +431,10 @@ export class XWindow {
     if (pinned) {
       const found = await this.#x.property(this.id, name);
       if (!found?.data.equals(pinned.data)) await this.#writePinned(name, pinned);
+    } else if (this.#isAsleep && name === '_NET_WM_STATE') {
+      const hidden = await this.#x.atom('_NET_WM_STATE_HIDDEN');
+      const isCleared = !(await this.#x.numbers(this.#pageWindow, name)).includes(hidden);
+      if (isCleared && this.#isAsleep) await this.#x.setNumbers(this.#pageWindow, name, 'ATOM', [hidden]);
     } else if (this.isShown && name === '_NET_WM_STATE') {
       const states = await this.#x.numbers(this.id, name);
       const maximised = states.includes(await this.#x.atom('_NET_WM_STATE_MAXIMIZED_VERT'));
